@@ -153,14 +153,31 @@ test('the live device records what comes from its socket, also after that was aw
   expect(proxy?.getPhysicalDeviceInfo().deviceError).toBe('');
 });
 
-test.each([0, 0.001, -0.001])('the live device keeps up for a day with a clock that is %d too fast', tooFast => {
+/** Without an engine, and with a socket that sends what it is told. */
+function openLive() {
   const socket = Object.assign(new EventEmitter(), { setTimeout: () => {} });
   const module = { exports: {} as { getDeviceClasses(): LiveDevice[] } };
   const run = vm.runInThisContext(`(function (module, exports, require) {${textOf('Live')}\n})`);
   run(module, module.exports, () => ({ connect: () => socket }));
   const [live = expect.fail('There is no device.')] = module.exports.getDeviceClasses();
   live.getDeviceModels();
+  return { live, socket };
+}
 
+test('when the line stood still, the live device records what comes from then on, and not all that is late', () => {
+  const { live, socket } = openLive();
+  let sent = 0;
+  const lags: number[] = [];
+  for (let tick = 0; tick < 2500; tick++) {
+    const stands = tick > 1000 && tick < 1600;
+    for (; !stands && sent <= tick; sent++) socket.emit('data', `${sent}\n`);
+    lags.push((tick - live.sample(0, tick / 100)) / 100);
+  }
+  expect([lags[900], lags[1300], lags[1700]]).toEqual([expect.closeTo(0.5, 1), Number.NaN, expect.closeTo(0.5, 1)]);
+});
+
+test.each([0, 0.001, -0.001])('the live device keeps up for a day with a clock that is %d too fast', tooFast => {
+  const { live, socket } = openLive();
   let sent = 0;
   let last = Number.NaN;
   let oddSteps = 0;

@@ -16,7 +16,7 @@ export const expression: z.ZodType<Expression> = z.object({
     z.union([
       z.object({ fn: z.string(), args: z.array(z.number()) }),
       z.object({ signal: z.string() }),
-      z.object({ variable: z.string(), value: anyNumber }),
+      z.object({ variable: z.string(), value: anyNumber, written: anyNumber.optional() }),
       // A value that is found automatically is undefined, which does not travel.
       z.object({ value: z.union([anyNumber, z.string()]).optional() }).transform(({ value }) => ({ value })),
     ]),

@@ -92,6 +92,8 @@ export interface CalcSourceSys extends EngineObject {
 export interface CalcVariableSys {
   name: string;
   value: number;
+  /** The value with which a script has made it. */
+  readonly written?: number;
   paramOptions?: number;
   paramIndex?: number;
   queryInterface(iid: Iid): object | undefined;

@@ -179,6 +179,8 @@ export interface StimOutputState {
   startedAt?: number;
   /** Of what plays: what is written into the annotations of its stimuli. */
   properties?: Record<string, unknown>;
+  /** Of what plays: whether it is this waveform, also with its numbers. */
+  plays?: (calcSymbol: unknown) => boolean;
   /** Of one that has shut down and was not enabled again since. `waits`: its stimulus begins anew when it is. */
   shutDown?: { waits: boolean } | undefined;
   /** It played until its run ended, and has not played since. */

@@ -1,3 +1,4 @@
+import type { SysTimeMode } from 'engine/protocol/enums';
 import { BlocksViewScrollbar } from 'libs/blocks-view/blocks-view-scrollbar';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { TickPositionHelpers } from 'libs/chart-dataset/types';
@@ -37,6 +38,8 @@ export interface DataPreviewOptions {
   includeOverview?: boolean;
   includeScrollbar?: boolean;
   hasTimeAxis?: boolean;
+  /** Of its time axis, in place of that of the project: data that nobody has recorded have no time of day. */
+  timeMode?: SysTimeMode;
   /** The preview can be moved on slowly to the end of its data. */
   hasRevealScroll?: boolean;
   continuousAutoscale?: boolean;
@@ -88,7 +91,7 @@ export class DataPreviewBase {
       this.overview.setDependencies(dataset, descriptors, userActionHandler);
     }
     if (options.includeScrollbar) this.scrollbar = new BlocksViewScrollbar(main.blocksView);
-    if (options.hasTimeAxis) this.timeAxis = dependencies.makeTimeAxis(main);
+    if (options.hasTimeAxis) this.timeAxis = dependencies.makeTimeAxis(main, options.timeMode);
     if (options.hasRevealScroll) this.revealScroller = dependencies.makeLanesScroller(main);
     runInAction(() => {
       this.main = main;

@@ -6,9 +6,8 @@ import { GraphScale } from 'libs/graph-scale/graph-scale';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { LaneDatas } from 'libs/varn-channels/lane-datas';
+import { getScaleLength, getShownRange, getUnitOfNumbers } from 'libs/varn-channels/scale-values';
 import { LanesSelection } from 'libs/varn-channels/selections/lanes-selection';
-import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
-import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
 import styled from 'libs/varn-styled-components';
 import { computed, runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
@@ -187,12 +186,10 @@ const LaneScale = observer(function LaneScale({ lane, main }: LaneScaleProps) {
     [main],
   ).get();
   const { scale, topPixel, height } = lane;
-  const unit = scale.getUnitName(block);
-  const defaultRange = scale.getDefaultRange(block).unwrapOrUndefined();
-  const shown = defaultRange && unit !== kMixedUnits ? rangeFromDefaultRange(scale.transform, defaultRange) : undefined;
+  const shown = getShownRange(scale, block);
   return (
     <Header style={{ top: topPixel, width: main.headerWidth, height }}>
-      <Unit>{unit}</Unit>
+      <Unit>{getUnitOfNumbers(scale, block)}</Unit>
       <Scale>
         <GraphScale
           orientation="vertical"
@@ -202,7 +199,7 @@ const LaneScale = observer(function LaneScale({ lane, main }: LaneScaleProps) {
           width={kCompactScaleWidth}
           topValue={shown?.max}
           bottomValue={shown?.min}
-          sizeInPixels={scale.height}
+          sizeInPixels={getScaleLength(scale)}
         />
       </Scale>
     </Header>

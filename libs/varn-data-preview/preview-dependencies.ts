@@ -1,3 +1,4 @@
+import type { SysTimeMode } from 'engine/protocol/enums';
 import type { ChannelsOptions } from 'libs/varn-channels/channels-interfaces';
 import type { LaidOutChannels } from 'libs/varn-channels/interactivity/laid-out-channels';
 import { ContinuousAutoscalerImpl } from './continuous-autoscaler';
@@ -22,8 +23,8 @@ export class DataPreviewDependenciesAccessImpl {
     const Model = definePreviewOverviewChannelsModel({ ...this.channelsOptions, laneHeaders: 'none' });
     return new Model();
   }
-  makeTimeAxis(lanes: LaidOutChannels): object | undefined {
-    return getPreviewParts()?.makeTimeAxis(lanes);
+  makeTimeAxis(lanes: LaidOutChannels, timeMode?: SysTimeMode): object | undefined {
+    return getPreviewParts()?.makeTimeAxis(lanes, timeMode);
   }
   makeLanesScroller(lanes: LaidOutChannels): PreviewLanesScrollerImpl {
     return new PreviewLanesScrollerImpl(lanes);

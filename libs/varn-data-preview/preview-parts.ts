@@ -1,11 +1,12 @@
 /** What previews show of the chart, which stands above this library and supplies it as it loads. */
+import type { SysTimeMode } from 'engine/protocol/enums';
 import type { BlocksViewScrollbar } from 'libs/blocks-view/blocks-view-scrollbar';
 import type { LaidOutChannels } from 'libs/varn-channels/interactivity/laid-out-channels';
 import type { ComponentType } from 'react';
 
 export interface PreviewParts {
-  /** For lanes of the open project. */
-  makeTimeAxis(lanes: LaidOutChannels): object;
+  /** For lanes of the open project, whose time mode holds when there is no other. */
+  makeTimeAxis(lanes: LaidOutChannels, timeMode?: SysTimeMode): object;
   timeAxisHeight: number;
   TimeAxis: ComponentType<{ model: object; headerWidth: number }>;
   Scrollbar: ComponentType<{ scrollbar: BlocksViewScrollbar }>;

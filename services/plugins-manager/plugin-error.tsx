@@ -35,9 +35,25 @@ export class PluginErrorViewModel implements PropertiesPanel {
 
 const kAuthorize = localise('plugin-error.buttonTitle', 'Authorize this plugin');
 
+/** By the folder of the plug-in: from when on what was authorised counts. */
+const kFromNowOn: Record<string, string> = {
+  Devices: localise(
+    'plugin-error.find.devices',
+    'You can use it at once: choose "Find devices" where you add devices to a recording.',
+  ),
+  'Stimulator Waveforms': localise(
+    'plugin-error.silent-outputs',
+    'You can use it at once. A protocol that stimulates with it goes on as before: it shows and gives the new version when it was stopped.',
+  ),
+  Calculations: localise(
+    'plugin-error.open.recordings',
+    'You can use it at once. What already uses it in this project works again when the project is next opened.',
+  ),
+};
+
 export function PluginError({ model }: { model: PluginErrorViewModel }) {
   const { descriptor, type, message, stackDetails } = model.view.error;
-  const isForDevices = /[\\/]Devices[\\/]/.test(descriptor.relPath);
+  const folder = descriptor.relPath.split(/[\\/]/).find(name => name in kFromNowOn) ?? 'Calculations';
   return (
     <Rows>
       <Row label="Plugin:">{descriptor.name}</Row>
@@ -55,21 +71,7 @@ export function PluginError({ model }: { model: PluginErrorViewModel }) {
               )}
             </Text>
             <StandardButton text={kAuthorize} title={kAuthorize} onClick={() => void model.authorize()} />
-            <MessageWithIcon
-              iconType="vki-info-inverse"
-              iconSize={16}
-              messages={
-                isForDevices
-                  ? localise(
-                      'plugin-error.find.devices',
-                      'You can use it at once: choose "Find devices" where you add devices to a recording.',
-                    )
-                  : localise(
-                      'plugin-error.open.recordings',
-                      'You can use it at once. What already uses it in this project works again when the project is next opened.',
-                    )
-              }
-            />
+            <MessageWithIcon iconType="vki-info-inverse" iconSize={16} messages={kFromNowOn[folder]} />
           </Authorization>
         </Row>
       ) : (

@@ -7,8 +7,8 @@ import {
 } from './waveform-parameter';
 
 /**
- * The stored values of a waveform whose plug-in is not there, for actions: what is done again after a crash, or undone, has to
- * reach them before the plug-in is authorised.
+ * The stored values of a waveform whose plug-in is not there, or lacks their inputs, for actions: what is done again after a crash,
+ * or undone, has to reach them before the right plug-in is authorised.
  */
 export class AbsentWaveform {
   private readonly parameters = new Map<string, WaveformParameter>();
@@ -61,7 +61,7 @@ export class AbsentWaveform {
 
   /** The waveform has come, or its stage is gone. */
   dispose(): void {
-    for (const parameter of this.parameters.values()) this.variableManager.disconnectConsumer(parameter);
+    for (const parameter of this.parameters.values()) this.variableManager.forgetConsumer(parameter);
   }
 }
 

@@ -14,7 +14,6 @@ import {
   type InputValueInfo,
   type ParameterLinks,
   type StoreAllOperation,
-  type StoredWaveformParameter,
   WaveformParameter,
 } from './waveform-parameter';
 import type { ParameterValues } from './waveform-parameter-actions';
@@ -28,7 +27,7 @@ export enum ProtocolStageVersions {
 export const ProtocolStageSchema = z.object({
   id: z.string(),
   name: z.string(),
-  /** By waveform and parameter. Those of waveforms that are not installed wait as they are, also for one that comes later. */
+  /** By waveform and parameter. Those that the installed waveforms do not have wait as they are. */
   waveformSettings: z.record(z.string(), z.record(z.string(), z.unknown())),
   selectedWaveformId: z.string(),
   version: z.literal(ProtocolStageVersions.Latest),
@@ -69,7 +68,8 @@ type SupportsCapabilities = NonNullable<ScriptWaveform['supportsCapabilities']>;
 const kSupportsAll: SupportsCapabilities = () => ({ supported: true });
 
 /**
- * One step of a protocol: a waveform, and the values of its parameters. It keeps those of every waveform that it has shown.
+ * One step of a protocol: a waveform, and the values of its parameters. It keeps those of every waveform that it has shown, also while
+ * the waveform is not installed, or only in a version without them.
  *
  * A waveform that nobody has touched follows the hardware. With the first value that the user sets, all values of the waveform
  * are stored: hardware that comes later must not change the others.
@@ -78,7 +78,8 @@ export class ProtocolStage implements WaveformProvider {
   @observable private accessor currentName: string;
   @observable accessor selectedWaveformId: string;
   private readonly waveformSettings = observable.map<string, WaveformSettings>(undefined, { deep: false });
-  @observableRef accessor unloadedWaveformSettings: StoredProtocolStage['waveformSettings'] = {};
+  /** Of what has no parameter here. */
+  @observableRef private accessor waitingSettings: StoredProtocolStage['waveformSettings'] = {};
   /** Those of them that an action has reached. */
   private readonly absentWaveforms = new Map<string, AbsentWaveform>();
   readonly storeAllOtherWaveformValues: StoreAllOperation = {
@@ -101,20 +102,25 @@ export class ProtocolStage implements WaveformProvider {
   static read(record: unknown, links: StageLinks): ProtocolStage {
     const { id, name, selectedWaveformId, waveformSettings } = ProtocolStageSchema.parse(record);
     const stage = new ProtocolStage(id, name, links, selectedWaveformId);
-    stage.unloadedWaveformSettings = waveformSettings;
+    stage.waitingSettings = waveformSettings;
     for (const waveformId of Object.keys(waveformSettings)) stage.createWaveformSettings(waveformId);
     return stage;
   }
   write(): StoredProtocolStage {
-    const loaded = [...this.waveformSettings].map(([waveformId, settings]) => [waveformId, writeSettings(settings)]);
-    const absent = [...this.absentWaveforms].map(([waveformId, waveform]) => [waveformId, waveform.write()]);
+    const waveformIds = new Set([...Object.keys(this.waitingSettings), ...this.waveformSettings.keys()]);
+    for (const waveformId of this.absentWaveforms.keys()) waveformIds.add(waveformId);
     return {
       id: this.id,
       name: this.name,
-      waveformSettings: { ...this.unloadedWaveformSettings, ...Object.fromEntries([...absent, ...loaded]) },
+      waveformSettings: Object.fromEntries([...waveformIds].map(id => [id, this.writeWaveformSettings(id)])),
       selectedWaveformId: this.selectedWaveformId,
       version: ProtocolStageVersions.First,
     };
+  }
+  private writeWaveformSettings(waveformId: string): Record<string, unknown> {
+    const parameters = [...(this.waveformSettings.get(waveformId) ?? [])];
+    const waiting = this.absentWaveforms.get(waveformId)?.write() ?? this.waitingSettings[waveformId];
+    return { ...waiting, ...Object.fromEntries(parameters.map(([name, parameter]) => [name, parameter.write()])) };
   }
 
   get context(): StageContext {
@@ -139,7 +145,7 @@ export class ProtocolStage implements WaveformProvider {
     return getScriptWaveform(this.selectedWaveformId)?.supportsCapabilities ?? kSupportsAll;
   }
   get unloadedWaveformNames(): string[] {
-    return Object.keys(this.unloadedWaveformSettings);
+    return Object.keys(this.waitingSettings).filter(waveformId => !this.waveformSettings.has(waveformId));
   }
   getWaveformInfo(): WaveformInfo {
     return { id: this.selectedWaveformId, settings: this.activeWaveformSettings };
@@ -201,42 +207,45 @@ export class ProtocolStage implements WaveformProvider {
     return this.waveformSettings.get(waveformId) ?? this.createWaveformSettings(waveformId);
   }
 
-  /** For actions: of a waveform that is not installed, it is the stored one. */
-  findParameter(waveformId: string, name: string): WaveformParameter | undefined {
-    const settings = this.getWaveformSettings(waveformId);
-    if (settings) return settings.get(name);
+  /** For actions: what the installed waveforms do not have is the stored one. */
+  findParameter(waveformId: string, name: string): WaveformParameter {
+    const parameter = this.getWaveformSettings(waveformId)?.get(name);
+    if (parameter) return parameter;
     const absent = this.absentWaveforms.get(waveformId) ?? this.makeAbsentWaveform(waveformId);
     return absent.getParameter(name);
   }
   private makeAbsentWaveform(waveformId: string): AbsentWaveform {
     const { outputState, variableManager } = this.links;
     const getParentContext = () => ({ ...this.context, waveformId, waveformDisplayName: waveformId });
-    const stored = this.unloadedWaveformSettings[waveformId] ?? {};
+    const stored = this.waitingSettings[waveformId] ?? {};
     const waveform = new AbsentWaveform(stored, { outputState, getParentContext }, variableManager);
     this.absentWaveforms.set(waveformId, waveform);
     return waveform;
   }
 
-  /** One parameter for each input, whatever was stored: a waveform may have got another since. */
+  /** One parameter for each input, whatever was stored: a waveform may have got another since, or lost one. */
   @action createWaveformSettings(waveformId: string): WaveformSettings | undefined {
     const waveform = getScriptWaveform(waveformId);
     if (!waveform) return undefined;
-    const { [waveformId]: unchanged = {}, ...unloaded } = this.unloadedWaveformSettings;
-    const absent = this.absentWaveforms.get(waveformId);
-    const stored = absent?.write() ?? unchanged;
-    absent?.dispose();
+    const stored = this.writeWaveformSettings(waveformId);
+    this.disconnect(this.waveformSettings.get(waveformId));
+    this.absentWaveforms.get(waveformId)?.dispose();
     this.absentWaveforms.delete(waveformId);
+    const isOfUser = Object.values(stored).some(record => typeof userValueOf(record) === 'number');
     const settings: WaveformSettings = new Map();
     const links = this.makeParameterLinks(waveform, settings);
     waveform.inputs.forEach((input, index) => {
-      const record = stored[input.name];
+      const { [input.name]: record } = stored;
+      delete stored[input.name];
       const parameter = record
         ? WaveformParameter.read(record, input, index, links)
         : new WaveformParameter(input, index, links);
+      // The default is half of the range: nobody has asked for that beside the values that he has set.
+      if (!record && isOfUser) parameter.limitHeight(0);
       settings.set(input.name, parameter);
     });
     this.waveformSettings.set(waveformId, settings);
-    this.unloadedWaveformSettings = unloaded;
+    this.waitingSettings = { ...this.waitingSettings, [waveformId]: stored };
     return settings;
   }
 
@@ -244,8 +253,6 @@ export class ProtocolStage implements WaveformProvider {
     for (const [waveformId, settings] of [...this.waveformSettings]) {
       const inputs = getScriptWaveform(waveformId)?.inputs ?? [];
       if (inputs.every(input => settings.get(input.name)?.scriptInput === input)) continue;
-      this.disconnect(settings);
-      this.unloadedWaveformSettings = { ...this.unloadedWaveformSettings, [waveformId]: writeSettings(settings) };
       this.createWaveformSettings(waveformId);
     }
   }
@@ -311,13 +318,13 @@ export class ProtocolStage implements WaveformProvider {
     for (const waveform of this.absentWaveforms.values()) waveform.dispose();
     for (const settings of this.waveformSettings.values()) this.disconnect(settings);
   }
-  private disconnect(settings: WaveformSettings): void {
-    for (const parameter of settings.values()) this.links.variableManager.disconnectConsumer(parameter);
+  /** They still know their variables, but do not follow them any more. */
+  private disconnect(settings: WaveformSettings | undefined): void {
+    for (const parameter of settings?.values() ?? []) this.links.variableManager.forgetConsumer(parameter);
   }
 }
 
-const writeSettings = (settings: WaveformSettings): Record<string, StoredWaveformParameter> =>
-  Object.fromEntries([...settings].map(([name, parameter]) => [name, parameter.write()]));
+const userValueOf = (record: unknown): unknown => (record as { userValue?: unknown } | undefined)?.userValue;
 
 const unsetParameters = (settings: WaveformSettings | undefined): WaveformParameter[] =>
   [...(settings?.values() ?? [])].filter(({ userValueIsSet }) => !userValueIsSet);

@@ -156,10 +156,9 @@ export const deleteVariableAction = stimulatorAction({
   },
   undo: ({ target, variable: record, linkedParameters, index, ...given }) => {
     const protocol = getProtocol(given);
-    const parameters = linkedParameters.map(({ stageId, waveformId, parameterId }) => {
-      const parameter = protocol.getStageOrThrow(stageId).findParameter(waveformId, parameterId);
-      return requireExists(parameter, `Cannot find parameter ${parameterId} of waveform ${waveformId}`);
-    });
+    const parameters = linkedParameters.map(({ stageId, waveformId, parameterId }) =>
+      protocol.getStageOrThrow(stageId).findParameter(waveformId, parameterId),
+    );
     const variable = target.readVariable(record);
     target.insert(variable, index);
     for (const parameter of parameters) variable.addConsumer(parameter);

@@ -106,7 +106,8 @@ export class ProtocolVariable {
   uaSetValue(_value: number): void {}
   incrementCurrentValue(isUp: boolean): void {
     const step = this.increment ?? kDefaultIncrementAmount;
-    this.uaSetValue(isUp ? this.value + step : this.value - step);
+    // 0.7 + 0.1 is to be 0.8.
+    this.uaSetValue(Number((isUp ? this.value + step : this.value - step).toPrecision(12)));
   }
 
   get unitString(): string {
@@ -231,11 +232,12 @@ export class ProtocolVariables {
 
   /** Without the name of a variable, the parameter follows none. */
   changeConnectionToConsumer(consumer: VariableConsumer, variableName: string | undefined): void {
-    this.disconnectConsumer(consumer);
+    for (const variable of this.all) variable.removeConsumer(consumer);
     this.all.find(({ name }) => name === variableName)?.addConsumer(consumer);
   }
-  disconnectConsumer(consumer: VariableConsumer): void {
-    for (const variable of this.all) variable.removeConsumer(consumer);
+  /** The parameter is gone: it hears of nothing any more, and so changes nothing that plays. */
+  @action forgetConsumer(consumer: VariableConsumer): void {
+    for (const variable of this.all) variable.consumers = variable.consumers.filter(other => other !== consumer);
   }
 
   dispose(): void {

@@ -1,4 +1,5 @@
 import { TStimAction } from 'engine/protocol/enums';
+import { localise } from 'libs/localisation/localise';
 import { observableRef, runInAction, untracked } from 'mobx';
 import type { OutputProxy } from './output-proxy';
 import type { StimulusMetadata } from './protocol-descriptions';
@@ -11,7 +12,7 @@ import {
   type StimulatorCalculationFunctionModel,
 } from './stimulator-calculation';
 import type { StimulatorDevices } from './stimulator-devices';
-import { getScriptWaveform, type ScriptWaveform } from './util/stimulator-script-accessors';
+import { displayNameOf, getScriptWaveform, type ScriptWaveform } from './util/stimulator-script-accessors';
 
 /** As the outputs use it. */
 export type ProtocolWaveformOfOutputs = Pick<
@@ -31,7 +32,10 @@ class CalculationInUse {
   }
 }
 
-/** What a protocol plays: the waveform of its active stage, with the stage's values, on the protocol's outputs. */
+/**
+ * What a protocol plays: the waveform of its active stage, with the stage's values, on the protocol's outputs. When a plug-in has
+ * changed, its new version is shown before it is given: it comes in while the outputs are silent.
+ */
 export class StimulatorProtocolWaveform {
   @observableRef private accessor calculation: CalculationInUse;
   currentProvider: WaveformProvider | undefined;
@@ -39,6 +43,8 @@ export class StimulatorProtocolWaveform {
   isRefused = false;
   /** From which it was built. Without one a silent waveform plays in its place. */
   @observableRef private accessor origin: { script: ScriptWaveform | undefined } | undefined;
+  /** By waveform: the version in which this protocol has shown it. */
+  private readonly shownVersions = new Map<string, ScriptWaveform>();
   readonly waveformChangeCallbacks: WaveformChangeCallbacks = {
     fullChange: async (provider, info) => {
       if (provider === this.currentProvider) await this.setWaveformCalculation(info);
@@ -97,8 +103,10 @@ export class StimulatorProtocolWaveform {
     await this.apply();
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
+    const script = getScriptWaveform(id);
+    this.stopBeforeUnseen(id, script);
     runInAction(() => {
-      this.origin = { script: getScriptWaveform(id) };
+      this.origin = { script };
     });
     this.take(() => {
       const calculation = makeWaveformCalculation(id, this.fireStimAction);
@@ -108,6 +116,16 @@ export class StimulatorProtocolWaveform {
       return calculation;
     });
     await this.apply();
+  }
+  /** By another stage, or by undo, the user asks for what he has seen. */
+  private stopBeforeUnseen(id: string, script: ScriptWaveform | undefined): void {
+    const shown = this.shownVersions.get(id);
+    if (!script || shown === script) return;
+    this.shownVersions.set(id, script);
+    if (!shown || !this.protocolOutputs.isStimulating) return;
+    this.protocolOutputs.stopStimulus();
+    const text = 'The stimulus was stopped: the waveform "${0}" has changed since it was last shown here.';
+    this.outputManager.reportError(localise('protocol.unseen-waveform', text, displayNameOf(script)));
   }
   get isMissing(): boolean {
     return this.origin !== undefined && this.origin.script === undefined;

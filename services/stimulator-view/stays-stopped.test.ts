@@ -13,6 +13,7 @@ import type { TestEngine } from 'engine/testing/start-engine';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { makeRandom } from 'libs/varn-testing/make-random';
@@ -24,9 +25,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAlerts } from './components/stimulator-alerts';
 import { AddAnnotationsType } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
-import { loadShippedWaveformsAnew, loadShippedWaveformsHere } from './testing/load-waveforms';
+import { addWaveforms, loadShippedWaveformsAnew, loadShippedWaveformsHere } from './testing/load-waveforms';
 import { kStimulatorService } from './testing/protocols';
 import { getStimulatorModel, getStimulatorViewAccess } from './util/stimulator-model-access';
+import { getAllScriptWaveforms } from './util/stimulator-script-accessors';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -214,6 +216,21 @@ test('a muted protocol is silent in the next recording, after its deletion is un
   expect([await given(kHand), await given(kDummy)]).toEqual([0, 5]);
   hand().muteStimulus(false);
   expect(await given(kHand)).toBe(5);
+});
+
+test('what a former window has begun is stopped where the waveform of that name is another one by now', async () => {
+  await start();
+  expect(await given(kHand)).toBe(5);
+  const constant = getAllScriptWaveforms().find(({ name }) => name === 'Constant');
+  const twice = ([, seconds]: unknown[], play: Record<string, (...args: unknown[]) => unknown>) => ({
+    Waveform: play.Segment!(2, seconds),
+  });
+  getFeaturesStore().remove(getFeaturesStore().get('Constant', 'Stimulator Waveform')!);
+  addWaveforms({ features: () => [{ ...constant, apply: twice }] });
+  expect(await given(kHand)).toBe(5);
+  await kTemptations['a page that dies']!();
+  expect([await given(kHand), hand().isStimulating]).toEqual([0, false]);
+  loadShippedWaveformsAnew();
 });
 
 test('an output whose unit was swapped stays silent until the user has confirmed it, and says so where one records', async () => {

@@ -148,6 +148,13 @@ export class StimulatorDevices {
   get activeProtocols(): StimulatorProtocol[] {
     return this.enabledProtocols.filter(({ isActive, isStimulating }) => isActive || isStimulating);
   }
+  /** Those that begin with the next recording, and are heard. */
+  get protocolsToStart(): StimulatorProtocol[] {
+    if (this.startMode !== StimulatorStartMode.WhenSamplingStarts) return [];
+    return this.enabledProtocols.filter(
+      ({ isActive, isMuted, outputActiveWaveformCompatibilityWarning: warning }) => isActive && !isMuted && !warning,
+    );
+  }
   private get allOutputs(): OutputProxy[] {
     return this.protocols.flatMap(({ allOutputProxies }) => allOutputProxies);
   }

@@ -1,3 +1,4 @@
+import { SysTimeMode } from 'engine/protocol/enums';
 import type { RecordingTicksUpdater, SamplingTickSource } from 'libs/block-pixel-map/recording-ticks-updater';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
 import { DataPreviewBase, type DataPreviewOptions } from 'libs/varn-data-preview/data-preview-base';
@@ -6,6 +7,7 @@ import type { StimulatorPreviewDataset } from './stimulator-preview-dataset';
 const kPreviewOptions: DataPreviewOptions = {
   includeScrollbar: true,
   hasTimeAxis: true,
+  timeMode: SysTimeMode.kFromStartOfBlock,
   interactive: true,
   continuousAutoscale: true,
 };

@@ -1,3 +1,5 @@
+import { darkTheme } from 'app/theme/dark-theme';
+import { StimulatorStartMode } from 'engine/protocol/enums';
 import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import {
@@ -5,6 +7,7 @@ import {
   makeTabPanelForPropertiesView,
 } from 'libs/varn-properties/models/view-descriptor';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { ThemeProvider } from 'libs/varn-styled-components';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { makeProxyModel } from 'libs/window-manager/child-window/proxy-models';
 import { ProxyState } from 'libs/window-manager/proxy-state';
@@ -13,6 +16,7 @@ import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { expect, test, vi } from 'vitest';
+import { ActiveOutputs } from './components/active-outputs';
 import { useStimulatorModel } from './components/use-stimulator-model';
 import { StimulatorModel } from './stimulator-model';
 import { StimulatorProjectModel } from './stimulator-project-model';
@@ -155,6 +159,40 @@ test('what a recording plays goes on when the panel of the view leaves the sideb
   host.showStimulatingProtocols();
   expect(navigateToSubjectSet).toHaveBeenCalledWith(expect.objectContaining({ recordingId: recording.id }));
   recording.setSampling(false);
+  await engine.settle();
+  await dispose();
+});
+
+test('what "Start" will stimulate is named before, as long as it will', async () => {
+  const { engine, recording, model, outputs, dispose } = await openStimulator();
+  await model.uaCreateNewProtocol();
+  const protocol = model.protocols[0]!;
+  await protocol.uaTieOutput(outputs[0]!);
+  const host = new StimulatorProjectModel(
+    partialImpl<FullProject>({
+      recordings: partialImpl({ openedRecordings: [recording] }),
+      createSession: vi.fn(),
+      getActiveRecording: () => recording as never,
+    }),
+  );
+  const look = () =>
+    renderToStaticMarkup(
+      createElement(ThemeProvider, { theme: darkTheme }, createElement(ActiveOutputs, { model: host })),
+    );
+  expect(look()).toBe('');
+  await protocol.uaEnable();
+  expect(look()).toContain('Start will stimulate: Protocol');
+  protocol.muteStimulus(true);
+  expect(look()).toBe('');
+  protocol.muteStimulus(false);
+  model.devices.setStartMode(StimulatorStartMode.Manually);
+  expect(look()).toBe('');
+  model.devices.setStartMode(StimulatorStartMode.WhenSamplingStarts);
+  const started = recording.setSampling(true);
+  await engine.clock.advance(0.1);
+  await started;
+  expect(look()).toMatch(/^(?!.*will stimulate).*Stimulating: Protocol/);
+  await recording.setSampling(false);
   await engine.settle();
   await dispose();
 });

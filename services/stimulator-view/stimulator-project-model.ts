@@ -26,6 +26,7 @@ import { z } from 'zod';
 import { StimulatorView } from './components/stimulator-view-later';
 import { kStimulatorError } from './stimulator-devices';
 import { StimulatorModel } from './stimulator-model';
+import type { StimulatorProtocol } from './stimulator-protocol';
 import { whileNextStimulusIsUnseen } from './util/stimulator-action';
 import {
   findStimulatorModel,
@@ -199,6 +200,11 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
           .map(({ name }) => ({ name, recording })),
       );
   }
+  /** What somebody would feel who presses "Start" now. */
+  get protocolsToStart(): readonly StimulatorProtocol[] {
+    const shown = getActiveRecording(this.project);
+    return shown && !shown.isRecording ? (this.findStimulatorModel(shown)?.devices.protocolsToStart ?? []) : [];
+  }
   isOfShownRecording({ recording }: { recording: Recording }): boolean {
     return recording.id === getActiveRecording(this.project)?.id;
   }
@@ -209,6 +215,9 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (first && !stimulatingProtocols.some(one => this.isOfShownRecording(one))) {
       getChartViewAccess(this.project)?.navigateToSubjectSet(new SubjectSet({ recordingId: first.recording.id }));
     }
+    this.showStimulator();
+  }
+  showStimulator(): void {
     if (!this.viewVisible) this.uaSetViewVisible(true);
   }
 

@@ -101,7 +101,7 @@ export class StimulatorProtocol implements Stimulator {
     this.stageIdCounter = inputs.stageIdCounter;
     this.currentLimit = inputs.currentLimit;
     this.waveform = new StimulatorProtocolWaveform(this, protocolOutputs, outputManager, () => this.metadata);
-    // A subject goes on with what it gets until that ends, or begins anew.
+    // A subject goes on with what it gets until that is stopped or has ended, also when it begins anew.
     this.endListeningForWaveforms = reaction(
       () => {
         const { [this.selectedStageIndex]: stage } = this.stages;
@@ -506,7 +506,6 @@ export class StimulatorProtocol implements Stimulator {
   /** Tells why, when the outputs would give nothing. */
   canStart(): boolean {
     this.protocolOutputs.catchUp();
-    void this.waveform.update(); // what plays with the former one begins anew: the start waits for it
     const { startRefusal, waveform, name } = this;
     if (startRefusal) this.actionFirer.reportError(startRefusal);
     else if (waveform.isMissing) {
@@ -597,7 +596,8 @@ export class StimulatorProtocol implements Stimulator {
     if (found.length === 0) return;
     const shown = describedAs(this.metadata);
     const states = found.map(output => this.outputManager.getOutputState(output));
-    if (states.every(state => describedAs(state) === shown)) {
+    const { resultFromApply: waveform } = this.waveformCalculationFunction;
+    if (states.every(state => describedAs(state) === shown && state.plays?.(waveform))) {
       this.protocolOutputs.setIsMuted(states.every(({ inhibited }) => inhibited === InhibitFlags.kMuted));
       for (const output of found) output.isPrepared = true;
       this.outputManager.noteStarts(found, true);

@@ -642,34 +642,127 @@ test('undo changes no stimulus that is not shown', async () => {
   expect(amplitude.displayValue).toBe(3);
 });
 
-test('a waveform whose plug-in was changed has its new shape and inputs once its outputs are silent, or begin anew', async () => {
-  const load = (height: number, ...more: string[]) => {
-    const former = getFeaturesStore().get('Level', 'Stimulator Waveform');
-    if (former) getFeaturesStore().remove(former);
-    const inputs = ['seconds', ...more].map(name => ({ name, type: 'number', default: 600 }));
-    const apply = ([seconds]: unknown[], { Segment }: Record<string, (...args: unknown[]) => unknown>) => ({
-      Waveform: Segment!(height, seconds),
-    });
-    const outputs = [{ name: 'Waveform' }];
-    addWaveforms({ features: () => [{ type: 'Stimulator Waveform', name: 'Level', inputs, outputs, apply }] });
-  };
-  load(2);
-  const { activeStage: stage } = protocol;
-  await stage.uaSetWaveformCalculation('Level');
+type Play = Record<string, (...args: unknown[]) => unknown>;
+interface OwnInput {
+  name: string;
+  unit?: string;
+  default: number;
+  properties?: string[];
+}
+
+/** As a laboratory writes its plug-in, or changes it. */
+function loadOwn(inputs: OwnInput[], play: (play: Play, inputs: Record<string, unknown>) => unknown): void {
+  const former = getFeaturesStore().get('Own', 'Stimulator Waveform');
+  if (former) getFeaturesStore().remove(former);
+  const apply = (params: unknown[], functions: Play) => ({
+    Waveform: play(functions, Object.fromEntries(inputs.map(({ name }, i) => [name, params[i]]))),
+  });
+  const outputs = [{ name: 'Waveform' }];
+  addWaveforms({ features: () => [{ type: 'Stimulator Waveform', name: 'Own', inputs, outputs, apply }] });
+}
+const loadLevel = (height: number, ...more: OwnInput[]) =>
+  loadOwn([{ name: 'seconds', default: 600 }, ...more], (play, { seconds }) => play.Segment!(height, seconds));
+async function givenSoon(): Promise<number> {
+  await here.engine.settle();
+  await here.engine.clock.advance(0.1);
+  return Number(given().toFixed(1));
+}
+
+test('a waveform whose plug-in was changed has its new shape and inputs once its outputs are silent, and not before it is shown', async () => {
+  const values = () => [...protocol.activeStage.activeWaveformSettings!.values()].map(one => one.displayValue);
+  loadLevel(2);
+  await protocol.activeStage.uaSetWaveformCalculation('Own');
   parameter('seconds').uaSetValue(500);
   await sample();
-  load(1, 'rest');
-  await here.engine.clock.advance(0.1);
-  expect([given(), stage.activeWaveformSettings!.size]).toEqual([expect.closeTo(2, 2), 1]);
-  protocol.restartStimulus();
-  await here.engine.settle();
-  await here.engine.clock.advance(0.1);
-  const values = [...stage.activeWaveformSettings!.values()].map(({ displayValue }) => displayValue);
-  expect([given(), values]).toEqual([expect.closeTo(1, 2), [500, 600]]);
-  load(3);
+  loadLevel(1, { name: 'rest', default: 600 });
+  for (const begin of [() => protocol.restartStimulus(), () => here.model.devices.stimulateAll()]) {
+    begin();
+    expect([await givenSoon(), values()]).toEqual([2, [500]]);
+  }
   protocol.stopStimulus();
-  await here.engine.settle();
+  expect([await givenSoon(), values()]).toEqual([0, [500, 600]]);
   protocol.startStimulus();
-  await here.engine.clock.advance(0.1);
-  expect(given()).toBeCloseTo(3, 2);
+  expect(await givenSoon()).toBe(1);
+
+  // The way back leads to something else than before.
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  expect(protocol.isStimulating).toBe(true);
+  loadLevel(9);
+  await here.history.undo();
+  const { notifications } = getNotificationsStore();
+  expect([await givenSoon(), protocol.isStimulating, notifications.at(-1)?.options.details]).toEqual([
+    0,
+    false,
+    expect.stringMatching('"Own" has changed'),
+  ]);
+  protocol.startStimulus();
+  expect(await givenSoon()).toBe(9);
+});
+
+test('values and links outlast a version of the waveform that does not have their inputs, and what is new there gives nothing', async () => {
+  const load = (...names: string[]) =>
+    loadOwn(
+      names.map(name => ({ name, default: 1, properties: name === 'rate' ? [] : ['stimulatorAmplitude'] })),
+      (play, inputs) => play.Segment!(Object.values(inputs)[0], 1),
+    );
+  const { activeStage: stage, variables } = protocol;
+  const look = () => [...stage.activeWaveformSettings!].map(([name, one]) => [name, one.displayValue]);
+  load('height', 'rate');
+  await stage.uaSetWaveformCalculation('Own');
+  parameter('rate').uaSetValue(7);
+  variables.uaCreateVariable({ name: 'Height', units: 'V', unitPrefix: UnitPrefix.kMilli });
+  variables.all[0]!.uaSetValue(3000);
+  parameter('height').uaLinkVariable('Height');
+  const before = look();
+
+  load('hieght');
+  expect(look()).toEqual([['hieght', 0]]);
+  // It may be stored so, and steps undone and done again.
+  await here.history.undo();
+  await here.history.redo();
+  const stored = JSON.parse(JSON.stringify(protocol.write()));
+  load('height', 'rate');
+  expect([look(), before]).toEqual([
+    before,
+    [
+      ['height', 3],
+      ['rate', 7],
+    ],
+  ]);
+  variables.all[0]!.uaSetValue(1000);
+  expect([parameter('height').displayValue, parameter('height').linkedVariableName]).toEqual([1, 'Height']);
+  const copy = here.model.readProtocol(stored);
+  expect([...copy.activeStage.activeWaveformSettings!.values()].map(one => one.displayValue)).toEqual([3, 7]);
+  copy.dispose();
+});
+
+test('pulses of a plug-in become no constant voltage when somebody steps down to 0 and further, or types 0.5', async () => {
+  loadOwn(
+    [
+      { name: 'frequency', unit: 'Hz', default: 1 },
+      { name: 'repeats', default: 1000 },
+      { name: 'width', unit: 's', default: 0.5 },
+    ],
+    (play, { frequency, repeats, width }) =>
+      play.Train!(repeats, 1, 0, play.Divide!(1, frequency), 0, play.Segment!(2, width), play.Segment!(0, -3, '', 0)),
+  );
+  await protocol.activeStage.uaSetWaveformCalculation('Own');
+  await sample();
+  for (const [name, value] of [
+    ['frequency', 1],
+    ['repeats', 1],
+    ['width', 1],
+  ] as const) {
+    parameter(name).uaSetValue(value);
+    for (let step = 0; step < 4; step++) {
+      parameter(name).incrementCurrentValue(false);
+      await here.engine.settle();
+      await here.engine.clock.advance(1.6); // the pulse that is due by now comes
+      expect(given(), `${name} ${parameter(name).displayValue}`).toBe(0);
+    }
+    parameter(name).uaSetValue(name === 'repeats' ? 1000 : 0.5);
+    await here.engine.settle();
+    protocol.restartStimulus();
+    expect(await givenSoon(), name).toBe(2);
+  }
 });

@@ -25,14 +25,11 @@ function placeOf(parameter: WaveformParameter) {
   return { recording, where: { protocolId, stageId, waveformId, parameterName: parameter.name } };
 }
 
-const findParameter =
-  (actionName: string, leadIn = 'Tried to run set action') =>
-  ({ recording, protocolId, stageId, waveformId, parameterName }: Where): WaveformParameter => {
-    const stage = getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
-    const parameter = stage.findParameter(waveformId, parameterName);
-    if (!parameter) throw new Error(`${leadIn} "${actionName}" but could not find parameter to modify`);
-    return parameter;
-  };
+const findParameter = ({ recording, protocolId, stageId, waveformId, parameterName }: Where): WaveformParameter =>
+  getStimulatorModel(recording)
+    .getProtocolOrThrow(protocolId)
+    .getStageOrThrow(stageId)
+    .findParameter(waveformId, parameterName);
 
 const ValuesSchema = z.record(z.string(), z.object({ value: z.number(), units: z.string() }));
 /** By name. */
@@ -98,7 +95,7 @@ export const setParameterValueAction = stimulatorAction({
     };
     return { recording, inputs };
   },
-  getTarget: findParameter(kSetValue),
+  getTarget: findParameter,
   do: ({ target, newUserValue, otherValues, newUnits }) => {
     if (newUserValue !== undefined) target.setRawValue(newUserValue, otherValues, newUnits);
   },
@@ -148,7 +145,7 @@ export const setAmountToIncrementByAction = stimulatorAction({
     const after = { newValue, newAmount: this.incrementToRaw(newValue), ...asOutputsAre(this) };
     return { recording, inputs: { ...before, ...after, ...where, otherParametersChanged } };
   },
-  getTarget: findParameter(kSetIncrement),
+  getTarget: findParameter,
   do: ({ target, newValue, newAmount = target.incrementToRaw(newValue), otherValues, newUnits }) =>
     target.setRawIncrement(newAmount, otherValues, newUnits),
   undo: ({ target, oldValue, oldUnits, otherParametersChanged }) =>
@@ -184,7 +181,7 @@ export const setUsePeriodAction = stimulatorAction({
     const { recording, where } = placeOf(this);
     return { recording, inputs: { ...where, usePeriod } };
   },
-  getTarget: findParameter('Set parameter mode', 'Tried to run action'),
+  getTarget: findParameter,
   do: ({ target, usePeriod }) => target.setUsePeriod(usePeriod),
   undo: ({ target, usePeriod }) => target.setUsePeriod(!usePeriod),
   getDescriptions: ({ target, usePeriod }) => ({
@@ -255,7 +252,7 @@ export const linkVariableAction = stimulatorAction({
     };
     return { recording, inputs };
   },
-  getTarget: findParameter('Link Protocol Variable'),
+  getTarget: findParameter,
   do: ({ target, variableName, otherValues }) => {
     if (variableName !== undefined) target.getStoreAllOtherWaveformValues().do(otherValues);
     target.variableManager.changeConnectionToConsumer(target, variableName);

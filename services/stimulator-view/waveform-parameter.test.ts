@@ -122,6 +122,10 @@ test('a variable in another unit never drives more than before', async () => {
   const { variables } = protocol;
   variables.uaCreateVariable({ name: 'Height', units: 'V', unitPrefix: UnitPrefix.kMilli });
   const [height] = variables.all;
+  height!.uaSetState({ ...height!.state, increment: 0.1 });
+  height!.uaSetValue(0.7);
+  height!.incrementCurrentValue(true);
+  expect(here.history.actions.at(-1)!.longDescription).toMatch(/to 0\.8$/);
   height!.uaSetValue(50);
   parameter('amplitude').uaLinkVariable('Height');
   const look = () => [height!.value, parameter('amplitude').displayValue];

@@ -410,9 +410,6 @@ export class WaveformParameter implements VariableConsumer {
   incrementToRaw(displayAmount: number | undefined): number | undefined {
     return displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
   }
-  setAmountToIncrementBy(displayAmount: number | undefined): void {
-    this.setRawIncrement(this.incrementToRaw(displayAmount));
-  }
   @action setRawIncrement(
     amount: number | undefined,
     others?: ParameterValues,

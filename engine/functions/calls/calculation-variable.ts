@@ -5,6 +5,7 @@ import type { CalcVariableSys, Iid } from 'engine/protocol/types';
 export class CalcVariableSysImpl implements CalcVariableSys {
   name: string;
   value: number;
+  readonly written: number;
   paramOptions?: number;
   paramIndex?: number;
 
@@ -13,6 +14,7 @@ export class CalcVariableSysImpl implements CalcVariableSys {
     this.name = String(name ?? '');
     const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
     this.value = typeof number === 'number' && !Number.isNaN(number) ? number : 0;
+    this.written = this.value;
   }
 
   queryInterface(iid: Iid): object | undefined {

@@ -157,7 +157,7 @@ it('describes shared parts once, as plain data', () => {
   const { nodes, result } = expressionOf(Add(smoothed, Scale(smoothed, CreateVariable('gain', 2))));
   expect(nodes.filter(node => 'fn' in node).map(node => node.fn)).toEqual(['SmoothSeconds', 'Scale', 'Add']);
   expect(nodes[result]).toMatchObject({ fn: 'Add' });
-  expect(nodes).toContainEqual({ variable: 'gain', value: 2 });
+  expect(nodes).toContainEqual({ variable: 'gain', value: 2, written: 2 });
 });
 
 it('keeps the events of a signal that is shifted', () => {

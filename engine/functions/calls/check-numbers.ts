@@ -1,9 +1,11 @@
+import { SpecialSegmentLengths } from 'engine/protocol/enums';
 import type { FunctionDescriptor } from '../catalogue/descriptor';
 import { argumentErrors } from './errors';
-import { type ExpressionNode, numberOf, type Term } from './expression';
+import { type ExpressionNode, numberOf, type Term, writtenNumberOf } from './expression';
 
 /** Longest segment of a train in seconds. */
 const kLongestSegment = 1e9;
+const kMostRepeats = 1e9;
 const kFirstSegmentInput = 5;
 
 /** Throws when a number in the argument is outside the input's range. */
@@ -25,12 +27,15 @@ export function checkTogether({ name, inputs }: FunctionDescriptor, args: readon
   }
   if (name === 'Segment') {
     const duration = numberOf(args[1]) ?? 0;
-    const isSpecial = duration === -1 || duration === -2 || duration === -3;
+    const isSpecial = (writtenNumberOf(args[1]) ?? 0) in SpecialSegmentLengths;
     if (!isSpecial && !(duration >= 0 && duration <= kLongestSegment)) {
       throw argumentErrors.between(inputs[1].name, 0, kLongestSegment);
     }
   }
   if (name === 'Train') {
+    if ((numberOf(args[0]) ?? 0) < 0 && writtenNumberOf(args[0]) === undefined) {
+      throw argumentErrors.between(inputs[0].name, 0, kMostRepeats);
+    }
     const loopStart = numberOf(args[4]) ?? 0;
     const segments = args.slice(kFirstSegmentInput).filter(arg => !('value' in arg)).length;
     if (segments === 0) throw argumentErrors.signal(inputs[kFirstSegmentInput].name);

@@ -8,7 +8,11 @@ export interface Expression {
 export type ExpressionNode = Leaf | { fn: string; args: number[] };
 
 /** `signal`: a channel's id; '' for a signal that only stands for one. A value that is undefined is found automatically. */
-export type Leaf = { signal: string } | { value: number | string | undefined } | { variable: string; value: number };
+export type Leaf =
+  | { signal: string }
+  | { value: number | string | undefined }
+  /** `written`: the value with which the script has made the variable. */
+  | { variable: string; value: number; written?: number | undefined };
 
 /** A computation as scripts build it up, call by call. Leaves are those of the expression, so both share variables. */
 export type Term = Leaf | Call;
@@ -39,6 +43,14 @@ export function isRecorded(term: Term): boolean {
 /** The number that stands there, if one does. */
 export function numberOf(node: Term | ExpressionNode): number | undefined {
   return 'value' in node && typeof node.value === 'number' ? node.value : undefined;
+}
+
+/**
+ * The same, but only when the script itself has written that number. Some stand for something else: −1 repeats are endless, and a
+ * period of 0 is none. What people type, and what is worked out from it, becomes such a number by chance, and a subject would feel that.
+ */
+export function writtenNumberOf(node: Term | ExpressionNode): number | undefined {
+  return 'variable' in node && node.value !== node.written ? undefined : numberOf(node);
 }
 
 export function toExpression(term: Term): Expression {

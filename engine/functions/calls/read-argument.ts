@@ -36,8 +36,8 @@ export function readArgument(given: unknown): Argument | undefined | typeof kLef
   if ('term' in given) return ofDescribed(given as Described);
   const variable = queryVariable(given);
   if (variable) {
-    const { name, value } = variable;
-    return { term: { variable: name, value }, name, signalName: undefined, outputType: QelEnumDataType.Float };
+    const { name, value, written } = variable;
+    return { term: { variable: name, value, written }, name, signalName: undefined, outputType: QelEnumDataType.Float };
   }
   if (isSourceNode(given)) {
     const name = given.state?.displayName || 'Signal';

@@ -42,7 +42,10 @@ export class RampWave implements Wave {
   }
 }
 
-/** The phase goes on from sample to sample, so a change of frequency makes no jump. */
+/**
+ * The phase goes on from sample to sample, so a change of frequency makes no jump. At 0 Hz or below there is no wave, since one that
+ * stands still is a constant level; it begins anew when there is a frequency again.
+ */
 export class PeriodicWave implements Wave {
   private turns: number | undefined;
 
@@ -55,6 +58,11 @@ export class PeriodicWave implements Wave {
 
   play(out: Float64Array, at: number, count: number): number {
     const step = this.frequency() / this.samplesPerSec;
+    if (!(step > 0)) {
+      this.turns = undefined;
+      out.fill(0, at, at + count);
+      return count;
+    }
     const isSine = this.shape === 'Sine';
     this.turns ??= this.phase() / 360;
     let turns = this.turns;

@@ -1,5 +1,5 @@
 import { QelEnumHRESULTs, SpecialSegmentLengths } from 'engine/protocol/enums';
-import { type Expression, numberOf } from '../calls/expression';
+import { type Expression, numberOf, writtenNumberOf } from '../calls/expression';
 import type { SegmentMarkers } from './segment-markers';
 import { type TrainSegment, TrainWave } from './train-wave';
 import { LevelWave, PeriodicWave, RampWave, roundSamples, samplesIn, type Wave } from './wave';
@@ -67,7 +67,7 @@ export class WaveformPlayer {
   }
 
   private train(args: readonly number[], position: number): TrainWave {
-    const [repeats, scale, offset, period] = args.slice(0, 4).map(place => this.numberAt(place));
+    const [repeats, scale, offset, period] = args;
     const segments = args
       .slice(kFirstSegmentInput)
       .filter(place => !('value' in this.expression.nodes[place]))
@@ -76,10 +76,10 @@ export class WaveformPlayer {
       {
         segments,
         loopStart: numberOf(this.expression.nodes[args[4]]) ?? 0,
-        repeats: () => passesOf(repeats()),
-        period: () => this.periodOf(period()),
-        scale,
-        offset,
+        repeats: () => this.passesAt(repeats),
+        period: () => this.periodAt(period),
+        scale: this.numberAt(scale),
+        offset: this.numberAt(offset),
       },
       position,
     );
@@ -112,10 +112,16 @@ export class WaveformPlayer {
   }
 
   private segmentLength([input, duration]: readonly number[], left: () => number): number {
-    const seconds = this.numberAt(duration)();
-    if (seconds === SpecialSegmentLengths.kSegmentLengthUnlimited) return Number.POSITIVE_INFINITY;
-    if (seconds === SpecialSegmentLengths.kSegmentLengthFromSource) return this.lengthOf(input);
-    return seconds === SpecialSegmentLengths.kSegmentMinPeriodPadding ? left() : samplesIn(seconds, this.samplesPerSec);
+    switch (writtenNumberOf(this.expression.nodes[duration])) {
+      case SpecialSegmentLengths.kSegmentLengthUnlimited:
+        return Number.POSITIVE_INFINITY;
+      case SpecialSegmentLengths.kSegmentLengthFromSource:
+        return this.lengthOf(input);
+      case SpecialSegmentLengths.kSegmentMinPeriodPadding:
+        return left();
+      default:
+        return samplesIn(this.numberAt(duration)(), this.samplesPerSec);
+    }
   }
 
   /** Samples after which a waveform has ended by itself; a level never does. */
@@ -141,8 +147,8 @@ export class WaveformPlayer {
 
   /** All passes are equally long: as the period says, or longer when the segments are. */
   private trainLength(args: readonly number[]): number {
-    const repeats = passesOf(this.numberAt(args[0])());
-    const period = this.periodOf(this.numberAt(args[3])());
+    const repeats = this.passesAt(args[0]);
+    const period = this.periodAt(args[3]);
     const loopStart = numberOf(this.expression.nodes[args[4]]) ?? 0;
     const lengths = args
       .slice(kFirstSegmentInput)
@@ -158,8 +164,20 @@ export class WaveformPlayer {
     return this.host.levelAt(place) ?? (() => 0);
   }
 
-  private periodOf(seconds: number): number {
-    return seconds > 0 ? seconds * this.samplesPerSec : 0;
+  private passesAt(place: number): number {
+    const repeats = this.numberAt(place)();
+    const isEndless = repeats >= kEndlessRepeats || (writtenNumberOf(this.expression.nodes[place]) ?? 0) < 0;
+    return isEndless ? Number.POSITIVE_INFINITY : Math.max(0, Math.ceil(repeats) || 0);
+  }
+
+  /**
+   * In samples. The script can do without one. One that has come to nothing, as that of 0 Hz, has no end: the next pulse waits until
+   * there is a period again.
+   */
+  private periodAt(place: number): number {
+    const seconds = this.numberAt(place)();
+    if (seconds > 0) return seconds * this.samplesPerSec;
+    return writtenNumberOf(this.expression.nodes[place]) === undefined ? Number.POSITIVE_INFINITY : 0;
   }
 
   private forgetOldLengths(): void {
@@ -167,8 +185,4 @@ export class WaveformPlayer {
     this.numbers = this.variables.map(({ value }) => value);
     this.lengths.clear();
   }
-}
-
-function passesOf(repeats: number): number {
-  return repeats < 0 || repeats >= kEndlessRepeats ? Number.POSITIVE_INFINITY : Math.ceil(repeats);
 }

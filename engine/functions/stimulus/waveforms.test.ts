@@ -119,6 +119,43 @@ describe('while it plays', () => {
     expectClose(expect, [...samples], wanted);
   });
 
+  it.each<[string, (typed: unknown) => unknown, number, number[], number[]]>([
+    ['a frequency', frequency => pulse(0.1, frequency, -1), 5, [0, 0, 0, 0, 0], [1, 0, 1, 0]],
+    ['a period', period => Train(-1, 1, 0, period, 0, Segment(1, 0.1)), 0.2, [0, 0, 0, 0, 0], [1, 0, 1, 0]],
+    ['the frequency of a wave', frequency => Sine(frequency), 2.5, [0, 0, 0, 0, 0], [0, 1, 0, -1]],
+    ['a count', total => Train(Divide(total, 0.1), 1, 0, 0.2, 0, Segment(1, 0.1)), 1, [0, 0, 0, 0, 0], [0, 0]],
+    ['a length', cycles => Segment(1, Divide(cycles, 1)), 1, [0, 0, 0, 0, 0], [0, 0]],
+  ])('becomes no constant level while %s is 0 or less, as while 0.5 is typed', (_what, make, number, pause, after) => {
+    for (const typed of [0, -1, -2, -3]) {
+      const run = start(make(variable('typed', number)), { samplesPerSec: 10 });
+      readSome(run, 2);
+      run.setVariable('typed', typed);
+      readSome(run, 1); // of the period that has begun
+      const [during, then] = [pause, after].map(({ length }) => new Float32Array(length));
+      run.read(during);
+      run.setVariable('typed', number);
+      run.read(then);
+      expectClose(expect, [...during, ...then], [...pause, ...after]);
+    }
+  });
+
+  it('takes what the script has written for "endless" from nobody else', () => {
+    const endless = start(Train(variable('times', -1), 1, 0, 0, 0, Segment(1, 0.1)), { samplesPerSec: 10 });
+    readSome(endless, 100);
+    expect([endless.isSilent, endless.setVariable('times', 1), endless.setVariable('times', -1)]).toEqual([
+      false,
+      true,
+      true,
+    ]);
+    const typed = start(Train(variable('times', 3), 1, 0, 0, 0, Segment(1, variable('width', 1))));
+    expect([typed.setVariable('times', -1), typed.setVariable('width', -1)]).toEqual([false, false]);
+    const [times, width] = [variable('times', 3), variable('width', 1)];
+    times.value = -1;
+    width.value = -1;
+    expect(() => Train(times, 1, 0, 0, 0, Segment(1, 1))).toThrow('Repeats');
+    expect(() => Segment(1, width)).toThrow('Duration');
+  });
+
   it('makes nothing of an endless train while its segments have no length', () => {
     const run = start(Train(-1, 1, 0, 0, 0, Segment(1, variable('width', 0))), { samplesPerSec: 10 });
     const read = () => run.read(new Float32Array(3));

@@ -97,8 +97,9 @@ export class Stimulator {
       return { inhibited, shutDown: this.known.shutDown[key], wasCutOff: this.cutOff.has(key) };
     }
     const { isMuted, startedAt } = playing;
-    const { properties } = this.told.get(key) ?? {};
-    return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties };
+    const { properties, waveform } = this.told.get(key) ?? {};
+    const plays = (calcSymbol: unknown) => describe(readWaveform(calcSymbol).expression) === describe(waveform);
+    return { inhibited: isMuted ? InhibitFlags.kMuted : InhibitFlags.kNotInhibited, startedAt, properties, plays };
   }
 
   /** Whatever plays at another output, also one of a unit that the recording has no more. Answers what was stopped. */
@@ -258,6 +259,8 @@ export class Stimulator {
 function keyOf(id: DeviceProxyId, outputIndex: number): string {
   return `${pathOf(id)}.outputs.${outputIndex}`;
 }
+
+const describe = (waveform: Expression | undefined): string => JSON.stringify([waveform?.nodes, waveform?.result]);
 
 /** The stimulus after an action, with what is to be written about it; nothing when it cannot follow. */
 function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string, unknown>): Stimulus | undefined {

@@ -21,7 +21,8 @@ import { TimeAxis } from './components/time-axis/time-axis';
 import { kTimeAxisHeight } from './components/time-axis/time-axis-constants';
 
 supplyPreviewParts({
-  makeTimeAxis: lanes => new TimeAxisModel(lanes, queryFullProject(getProject()) as FullProject),
+  makeTimeAxis: (lanes, timeMode) =>
+    new TimeAxisModel(lanes, timeMode ?? (queryFullProject(getProject()) as FullProject)),
   timeAxisHeight: kTimeAxisHeight,
   TimeAxis: ({ model, headerWidth }) => <TimeAxis model={model as TimeAxisModel} headerWidth={headerWidth} />,
   Scrollbar: ({ scrollbar }) => <SizedPaneScrollbar blocksViewScrollbar={scrollbar} narrow />,

@@ -8,20 +8,43 @@ const kTitle = localise(
   'stimulator-active-outputs.title',
   'Stimuli are being given. Click to show the stimulator view.',
 );
+const kTitleBefore = localise(
+  'stimulator-active-outputs.title-before',
+  'These stimuli begin with the recording. Click to show the stimulator view.',
+);
 
-/** Says in the status bar what stimulates, since the stimulator's view may be closed, or show another recording. */
+/**
+ * Says in the status bar what stimulates, and what the next press on "Start" will begin, since the stimulator's view may be closed, or
+ * show another recording.
+ */
 export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?: StimulatorProjectModel }) {
-  const theme = useTheme();
-  if (!model || model.stimulatingProtocols.length === 0) return null;
+  if (!model) return null;
   const names = model.stimulatingProtocols.map(one =>
     model.isOfShownRecording(one) ? one.name : `${one.name} (${one.recording.name})`,
   );
+  const next = model.protocolsToStart.map(({ name }) => name);
   return (
-    <StatusBarButton title={kTitle} onClick={() => model.showStimulatingProtocols()}>
-      <StatusBarIcon iconId="vki-annotation-stimulator" style={{ color: theme.otherColor('accent') }} />
-      <StatusBarButtonLine>
-        {localise('stimulator-active-outputs.text', 'Stimulating: ${0}', names.join(', '))}
-      </StatusBarButtonLine>
-    </StatusBarButton>
+    <>
+      {names.length > 0 && (
+        <Protocols title={kTitle} onClick={() => model.showStimulatingProtocols()}>
+          {localise('stimulator-active-outputs.text', 'Stimulating: ${0}', names.join(', '))}
+        </Protocols>
+      )}
+      {next.length > 0 && (
+        <Protocols title={kTitleBefore} onClick={() => model.showStimulator()}>
+          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next.join(', '))}
+        </Protocols>
+      )}
+    </>
   );
 });
+
+function Protocols({ title, onClick, children }: { title: string; onClick(): void; children: string }) {
+  const theme = useTheme();
+  return (
+    <StatusBarButton title={title} onClick={onClick}>
+      <StatusBarIcon iconId="vki-annotation-stimulator" style={{ color: theme.otherColor('accent') }} />
+      <StatusBarButtonLine>{children}</StatusBarButtonLine>
+    </StatusBarButton>
+  );
+}

@@ -10,13 +10,13 @@ import {
   makeChannelHeaderMenuContext,
   makeChannelHeaderPreviewMenuContext,
 } from 'libs/varn-channels/channels-menu-context';
+import { getUnitOfNumbers } from 'libs/varn-channels/scale-values';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useState } from 'react';
 import { useBlockAtLeft } from '../use-block-at-left';
 import { ChannelHeaderSignals } from './channel-header-signals';
 import { UprightUnit } from './chart-scale';
-import { getUnitOfNumbers } from './scale-values';
 
 interface ChannelHeaderProps {
   channel: ChannelView;

@@ -4,12 +4,12 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { GraphScale, type GraphScaleProps } from 'libs/graph-scale/graph-scale';
 import { localise } from 'libs/localisation/localise';
 import type { ChannelScale } from 'libs/varn-channels/channel-scale';
+import { getScaleLength, getShownRange, getUnitOfNumbers } from 'libs/varn-channels/scale-values';
 import { HelpContent, hoverHelp } from 'libs/varn-help';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { type CSSProperties, useRef, type WheelEvent } from 'react';
 import { withScrollZoom } from '../../drag/with-scroll-zoom';
-import { getScaleLength, getShownRange, getUnitOfNumbers } from './scale-values';
 
 /** Of the pointer's way. The traces stay under it. */
 export const kScrollSlowdownFactor = 1;

@@ -2,10 +2,10 @@
 import type { ValueRange } from 'libs/chart-dataset/linear-scaling';
 import { getNumberDistance, getScaleExponent } from 'libs/graph-scale/beautiful-indicators';
 import { withMinusSign } from 'libs/utility/format';
-import type { ChannelScale } from 'libs/varn-channels/channel-scale';
-import { kLaneBorderSizePix } from 'libs/varn-channels/channels-constants';
-import { kMixedUnits } from 'libs/varn-channels/with-channel-view-y-transform';
-import { rangeFromDefaultRange } from 'libs/varn-channels/y-range';
+import type { ChannelScale } from './channel-scale';
+import { kLaneBorderSizePix } from './channels-constants';
+import { kMixedUnits } from './with-channel-view-y-transform';
+import { rangeFromDefaultRange } from './y-range';
 
 type Scale = Pick<ChannelScale, 'getDefaultRange' | 'getUnitName' | 'height' | 'transform'>;
 
