@@ -209,7 +209,8 @@ async function walk(seed: number, length: number): Promise<void> {
       if (tearsBlocks && !now) recorded.delete(time);
       if (removed.has(time) || tearsBlocks) continue;
       const lengths = [now?.length, block.length] as const;
-      if (block.isFilling) expect(lengths[0], `${time} ${after()}`).toBeGreaterThanOrEqual(lengths[1] - kMostLost);
+      // Without a single commit there is no block at all.
+      if (block.isFilling) expect(lengths[0] ?? 0, `${time} ${after()}`).toBeGreaterThanOrEqual(lengths[1] - kMostLost);
       else
         expect([now?.length, block.length > 60 && now?.samples], `${time} ${after()}`).toEqual([
           block.length,
