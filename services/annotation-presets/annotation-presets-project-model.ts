@@ -22,7 +22,12 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import { getLivePlace, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
-import { kAnotherIsRecorded, tellThatNothingWasMarked } from 'services/annotation/nothing-marked';
+import {
+  kAnotherIsRecorded,
+  kNotBegun,
+  kOnlyMonitored,
+  tellThatNothingWasMarked,
+} from 'services/annotation/nothing-marked';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';
@@ -149,17 +154,12 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     data: PresetAnnotationData,
     pressedAt: number | undefined,
   ): TickPosition | string | undefined {
-    if (recording.isRecording) {
-      return (
-        getLivePlace(recording, pressedAt) ??
-        localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.')
-      );
-    }
+    if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? kNotBegun;
     if (getProjectAnnotationsModel(this.project)?.isAnotherRecorded) return kAnotherIsRecorded;
     const selection = getChartView(recording)?.main.shownSelection;
     const place = selection && annotationTickPosFromSelection(selection);
     if (recording.isSampling && (!place || place.blockIndex === recording.dataset.datasetSys.samplingBlockIndex)) {
-      return localise('annotation-presets.only-monitored.text', 'The data are only monitored, not recorded.');
+      return kOnlyMonitored;
     }
     return place && !this.isThere(place, recording, data) ? place : undefined;
   }

@@ -19,7 +19,7 @@ import { AnnotationProperties, kAnnotationPropertiesTitle } from './annotation-p
 import { makeAnnotationPropertiesViewModelWithPreview } from './annotation-properties-state';
 import { AnnotationsList, kAnnotationsListTitle } from './annotations-list';
 import { AnnotationsProjectModel } from './annotations-project-model';
-import { kAnotherIsRecorded, tellThatNothingWasMarked } from './nothing-marked';
+import { tellThatNothingWasMarked } from './nothing-marked';
 
 export class ServiceImpl extends ServiceBase {
   readonly models = [
@@ -95,9 +95,10 @@ export class ServiceImpl extends ServiceBase {
             label: localise('annotation-service.menu.add.annotation', 'A&dd Annotation'),
             accelerator: 'F4',
             // Also to say why it marks nothing.
-            enabled: model !== undefined && (model.canAddNextAnnotation() || model.isAnotherRecorded),
+            enabled: model !== undefined && (model.canAddNextAnnotation() || model.refusal !== undefined),
             click: pressedAt => {
-              if (model?.isAnotherRecorded) tellThatNothingWasMarked(kAnotherIsRecorded);
+              const refusal = model?.refusal;
+              if (refusal !== undefined) tellThatNothingWasMarked(refusal);
               else model?.addNextTimeLimitedAnnotation({ pressedAt });
             },
           },

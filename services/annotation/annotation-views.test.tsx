@@ -223,4 +223,9 @@ it('the widget of the sampling window adds what is typed, and sends what a prese
   await userEvent.keyboard('ght{Enter}{Enter}');
   const [first, second] = annotationsModel.addNextAnnotation.mock.calls.slice(-2);
   expect([first![0].recordingId, second![0].recordingId]).toEqual([chart.recording.id, undefined]);
+  await userEvent.click(screen.getByLabelText('Open color selector'));
+  await userEvent.click(screen.getAllByLabelText('Select color for signal')[0]!);
+  shown = chart.recording;
+  await userEvent.keyboard('{Enter}');
+  expect(annotationsModel.addNextAnnotation.mock.lastCall![0].recordingId).toBe('Recordings/Night.vtxrec');
 });

@@ -20,6 +20,13 @@ import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { recordingsOf } from 'services/device-recording/recordings-of';
 import { kEditAnnotationControlDataKey } from './annotation-interfaces';
 import { AnnotationsListModel, findSidebarRecording } from './annotations-list-model';
+import {
+  kAnotherIsRecorded,
+  kNotBegun,
+  kOnlyMonitored,
+  kSignalHasNoData,
+  tellThatNothingWasMarked,
+} from './nothing-marked';
 
 export const kDefaultAnnotationColorIndex = kDefaultColorSelectorIndex;
 /** Milliseconds between two annotations that a key adds. */
@@ -50,14 +57,16 @@ export interface Meant {
 }
 
 /**
- * Where that moment stands in the data that are being sampled: never in those of an earlier run, so that there is no place before the
- * first samples. It is the end of the data once nothing samples.
+ * Where that moment stands in the data that are being recorded: never in those of an earlier run, so that there is no place before the
+ * first samples. Once nothing is recorded it is the end of what was, before all that is only monitored, which leaves nothing.
  */
-export function getLivePlace(recording: Recording, pressedAt = Date.now()): TickPosition | undefined {
-  const { datasetSys } = recording.dataset;
-  const place = datasetSys.placeSampledAt(pressedAt);
+export function getLivePlace({ dataset, isRecording }: Recording, pressedAt = Date.now()): TickPosition | undefined {
+  const { datasetSys } = dataset;
+  const place = isRecording ? datasetSys.placeSampledAt(pressedAt) : undefined;
   if (place) return makeTickPosition(place.blockIndex, place.offsetInBlock);
-  const block = recording.isSampling ? datasetSys.samplingBlockIndex : datasetSys.numberOfBlocksSys - 1;
+  const filling = datasetSys.samplingBlockIndex;
+  const numEnded = filling < 0 ? datasetSys.numberOfBlocksSys : filling;
+  const block = isRecording ? filling : numEnded - 1;
   return block < 0 ? undefined : makeTickPosition(block, datasetSys.getBlockLengthTicks(block));
 }
 
@@ -182,12 +191,23 @@ export class AnnotationsProjectModel
     return !!project && !recording?.isRecording && recordingsOf(project).otherThatRecords(recording) !== undefined;
   }
 
-  /** In what is being sampled. Answers its id. */
+  /** Why what happens now cannot be marked, while anything is sampled. */
+  get refusal(): string | undefined {
+    const { recording } = this;
+    if (this.canAdd) return undefined;
+    if (this.isAnotherRecorded) return kAnotherIsRecorded;
+    if (!recording?.isSampling) return undefined;
+    if (!recording.isRecording) return kOnlyMonitored;
+    return this.isRecordingData ? kSignalHasNoData : kNotBegun;
+  }
+
+  /** In what is being recorded. Answers its id. */
   addNextAnnotation({ pressedAt, recordingId }: Meant = {}): string | undefined {
     const { signalOption, nextAnnotationName: name, nextAnnotationColorIndex: colorIndex } = this;
     const recording = recordingId === undefined ? this.recording : this.find(recordingId);
     const annotations = getAnnotations(recording?.dataset);
     const place = recording && getLivePlace(recording, pressedAt);
+    if (recording?.isRecording && !place) tellThatNothingWasMarked(kNotBegun);
     if (!annotations || !place) return undefined;
     const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, signalOption);
     annotations.uaCreateAtEnd(place, signalSet, name, colorIndex);

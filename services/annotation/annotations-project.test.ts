@@ -98,9 +98,9 @@ async function start(seconds: number, recordMode?: RecordMode): Promise<void> {
 test('a key marks the live end while there is data, and once when it is struck twice', async () => {
   expect([model().canAddNextAnnotation(), model().addNextAnnotation()]).toEqual([false, undefined]);
   await start(0);
-  expect(model().canAddNextAnnotation()).toBe(false);
+  expect([model().canAddNextAnnotation(), model().refusal]).toEqual([false, expect.stringContaining('no data yet')]);
   await engine.clock.advance(1);
-  expect(model().canAddNextAnnotation()).toBe(true);
+  expect([model().canAddNextAnnotation(), model().refusal]).toEqual([true, undefined]);
   const stopWatching = autorun(() => model().canAddNextAnnotation());
   const look = vi.spyOn(Signal.prototype, 'hasDataInRange');
   await engine.clock.advance(1);
@@ -123,12 +123,14 @@ test('a key marks the live end while there is data, and once when it is struck t
     nextAnnotationSignal: signal!.displayName,
   });
   expect([model().canAddNextAnnotation(), model().canChooseSignal()], 'a signal without data').toEqual([false, true]);
+  expect(model().refusal).toContain('signal');
   look.mockRestore();
   expect(model().isAnotherRecorded).toBe(false);
   await project().createSessionAsync();
   expect([model().canAddNextAnnotation(), model().isAnotherRecorded]).toEqual([false, true]);
   await recording().setSampling(false);
   expect([model().canAddNextAnnotation(), model().canChooseSignal()]).toEqual([false, false]);
+  expect(model().refusal).toBeUndefined();
 });
 
 test('the keys of a preset mark the live end each time, and a selection once', async () => {
@@ -195,7 +197,7 @@ test('a preset marks nothing, and says why, where the mark would be among former
     recording(),
     undefined,
   ]);
-  expect(model().canAddNextAnnotation()).toBe(false);
+  expect([model().canAddNextAnnotation(), model().refusal]).toEqual([false, expect.stringContaining('only monitored')]);
   expect(press()).toEqual([0, expect.stringContaining('only monitored')]);
   chartView!.setSelectionAPI(0, 100, 0, 200, 'ALL');
   expect([press(), press()]).toEqual([
@@ -221,6 +223,18 @@ test('a name marks the recording in which it was begun, also when the chart show
   model().addNextAnnotation({ recordingId });
   expect([annotations().sorted.length, model().lastAddedRecordingId]).toEqual([1, recordingId]);
   await recording().setSampling(false);
+
+  // It is only monitored by the time the name is ended, as after a scheduled block.
+  const end = recording().dataset.datasetSys.getBlockLengthTicks(0);
+  await start(1, RecordMode.kMonitor);
+  model().addNextAnnotation({ recordingId });
+  await recording().setSampling(false);
+  expect(
+    annotations()
+      .sorted.map(({ tickPos }) => tickPos)
+      .at(-1),
+  ).toEqual(makeTickPosition(0, end));
+  expect(annotations().sorted).toHaveLength(2);
 });
 
 test('presets and the next annotation stay with their signal or subject when that is renamed, and go back with undo', async () => {

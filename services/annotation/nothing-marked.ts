@@ -13,3 +13,13 @@ export const kAnotherIsRecorded = localise(
   'annotation-presets.nothing-marked.text',
   'Another recording is being made. To mark what happens in it, show it in the chart first.',
 );
+/** The mark would go with them. */
+export const kOnlyMonitored = localise(
+  'annotation-presets.only-monitored.text',
+  'The data are only monitored, not recorded.',
+);
+export const kNotBegun = localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.');
+export const kSignalHasNoData = localise(
+  'annotation-presets.signal-without-data.text',
+  'The signal chosen for the next annotation has no data. Choose another one in Sampling Control.',
+);

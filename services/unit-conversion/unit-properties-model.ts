@@ -123,7 +123,7 @@ export class UnitPropertiesModel {
   // The chart
 
   get selection(): Selection | undefined {
-    return this.channelSignal.channelView.channelsRef.selection;
+    return this.channelSignal.channelView.channelsRef.shownSelection;
   }
   get isSelectionInChannel(): boolean {
     return this.selection?.signalSet.has(this.signal.id) ?? false;

@@ -167,6 +167,11 @@ test('a selection that ends on the line between two blocks lies in one of them',
   expect(rangeOf(new TickPosition(0, 100), new TickPosition(1, 0))).toEqual({ start: 0, end: 0 });
   expect(rangeOf(new TickPosition(0, length), new TickPosition(0, length))).toEqual({ start: 0, end: 0 });
   expect(rangeOf(new TickPosition(0, length - 1), new TickPosition(2, 1))).toEqual({ start: 0, end: 2 });
+
+  expect(model.problem).toBeUndefined();
+  const lanes = vi.spyOn(main, 'lanes', 'get').mockReturnValue([]); // the chart has gone on to another subject
+  expect(model.problem).toBe('Select the blocks in the chart first.');
+  lanes.mockRestore();
   model.dispose();
 });
 

@@ -46,7 +46,7 @@ export const AddAnnotationsControlPanel = observer(function AddAnnotationsContro
 const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProjectModel }) {
   const field = useRef<HTMLInputElement>(null);
   const [name, setName] = useState(model.nextAnnotationName ?? '');
-  // Which recording the chart showed at the first key: the name marks that one, whatever the chart has turned to before Enter.
+  // Which recording the chart showed at the first key or colour: they mark that one, whatever the chart has turned to before Enter.
   const [begunIn, setBegunIn] = useState<string>();
   const disabled = begunIn === undefined && !model.canAddNextAnnotation();
   const options = getSignalDropDownList();
@@ -66,6 +66,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
     const { activeElement, body } = document;
     if (!disabled && !hasPresets && activeElement === body) field.current?.focus();
   }, [disabled, hasPresets]);
+  const begin = () => setBegunIn(begunIn ?? getActiveRecording(getProject())?.id);
   const meant = (event: UIEvent) => {
     setBegunIn(undefined);
     return { pressedAt: pressedAt(event.nativeEvent), recordingId: begunIn };
@@ -109,6 +110,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           popupTitle={chooseColor}
           hoverText={chooseColor}
           onChange={nextAnnotationColorIndex => {
+            begin();
             store({ nextAnnotationColorIndex });
             backToName();
           }}
@@ -122,7 +124,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
           aria-label={localise('add-annotation-control.addnext.name', 'Annotation name')}
           onChange={({ target }) => {
             setName(target.value);
-            setBegunIn(begunIn ?? getActiveRecording(getProject())?.id);
+            begin();
             store({ nextAnnotationName: target.value });
           }}
           onKeyDown={onKeyDown}

@@ -182,8 +182,12 @@ const LanesZoomButtons = observer(function LanesZoomButtons({ lanes }: LanesProp
   );
 });
 
-function zoom(direction: 'in' | 'out', { altKey }: MouseEvent, { blocksView, selection }: StandardChannelsModel): void {
-  if (altKey && selection) zoomAroundSelection(direction, blocksView, selection);
+function zoom(
+  direction: 'in' | 'out',
+  { altKey }: MouseEvent,
+  { blocksView, shownSelection }: StandardChannelsModel,
+): void {
+  if (altKey && shownSelection) zoomAroundSelection(direction, blocksView, shownSelection);
   else if (direction === 'in') blocksView.scrollable?.uaHorizontalZoomIn();
   else blocksView.scrollable?.uaHorizontalZoomOut();
 }
