@@ -258,8 +258,8 @@ export interface DatasetSys extends EngineObject {
   // one value, and the clipboard
   /** P, B on a miss; NaN missing; THROWS while the channel's calculation commits */
   getSignalValue(flags: number, id: string, block: number, offset: number): number;
-  /** P; the drive is busy: a NaN may stand for a value that is not missing. Event 4 tells when it is there */
-  hasLateValues(): boolean;
+  /** P; the drive is busy, or the block still being calculated: a NaN may stand for a value to come. Event 4 tells when it is there */
+  isValueLate(id: string, block: number): boolean;
   /** A; fills the system clipboard; throws when it is too much */
   copySelectionIntoClipboardAsText(
     leftBlock: number,

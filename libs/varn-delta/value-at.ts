@@ -6,8 +6,8 @@ const kFlags =
   QelDataFlags.kQelDataScaleToPrefixedUnits | QelDataFlags.kQelDataAtTickRate | QelDataFlags.kQelDataEnumLinear;
 
 /**
- * What a signal has at a place. Nothing where it has no value; "late" while the drive is busy, or the signal's calculation is
- * being taken up: the dataset tells of new data of the signal when the value is there.
+ * What a signal has at a place. Nothing where it has no value; "late" while the drive is busy, or the signal is being calculated:
+ * the dataset tells of new data of the signal when the value is there.
  */
 export function getValueAt(
   { id, dataset }: Signal,
@@ -18,7 +18,7 @@ export function getValueAt(
   try {
     const value = datasetSys.getSignalValue(kFlags, id.zorbelId, blockIndex, Math.floor(offsetInBlock));
     if (!Number.isNaN(value)) return value;
-    return datasetSys.hasLateValues() ? 'late' : undefined;
+    return datasetSys.isValueLate(id.zorbelId, blockIndex) ? 'late' : undefined;
   } catch {
     return 'late';
   }

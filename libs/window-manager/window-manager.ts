@@ -11,6 +11,10 @@ export interface WindowTarget {
   readonly windowRequestId: string;
   /** While the window exists. The target sets it when the window was created and clears it when it is cleaned up. */
   readonly id?: WindowId;
+  /** Absent until it is known. */
+  readonly bounds?: WindowBounds;
+  /** It is about to go. */
+  readonly waitingForWindowClosing?: boolean;
   cleanUpWindow(): void;
 }
 

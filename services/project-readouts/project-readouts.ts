@@ -7,7 +7,7 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import { lookupRecordingFromDataset } from 'libs/varn-recordings/dataset-recording-migration';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { action, compareShallow, observableRef, reaction, runInAction } from 'mobx';
+import { compareShallow, observableRef, reaction, runInAction } from 'mobx';
 import { covers } from './covers';
 import type { ReadoutDescriptor } from './readout-descriptor';
 import { kReadoutsExtensionId, ReadoutManager, type ReadoutWindow } from './readout-manager';
@@ -93,36 +93,27 @@ export class ProjectReadouts implements ProjectModel {
   }
 
   /** Of the shown recording: each would lie over one of another recording, as that of a copy does at first. */
-  private get closedWindowsInTheWay(): readonly ReadoutWindow[] {
-    const [shown, ...others] = this.managers;
-    const watched = others.flatMap(({ openWindows }) => openWindows);
-    const isInTheWay = ({ canBeCreated, bounds }: ReadoutWindow) =>
-      canBeCreated && watched.some(other => covers(bounds, other.bounds));
-    return shown?.windows.filter(isInTheWay) ?? [];
-  }
   private get waitingWindows(): readonly ReadoutWindow[] {
-    return this.manager?.recording.isSampling ? [] : this.closedWindowsInTheWay;
+    const [shown, ...others] = this.managers;
+    if (!shown || shown.recording.isSampling) return [];
+    const watched = others.flatMap(({ openWindows }) => openWindows);
+    return shown.windows.filter(
+      ({ canBeCreated, bounds }) => canBeCreated && watched.some(other => covers(bounds, other.bounds)),
+    );
   }
   private openWindows(windows: readonly ReadoutWindow[]): void {
     const { manager, waitingWindows } = this;
-    if (!manager) return;
-    const wanted = manager.windows.filter(window => windows.includes(window) && !waitingWindows.includes(window));
-    this.putBeside(wanted);
-    manager.openAllReadoutWindows(wanted);
-  }
-  /** A window without a place of its own opens where no other one is. */
-  @action private putBeside(windows: readonly ReadoutWindow[]): void {
-    for (const window of this.closedWindowsInTheWay) if (windows.includes(window)) window.bounds = undefined;
+    manager?.openAllReadoutWindows(
+      manager.windows.filter(window => windows.includes(window) && !waitingWindows.includes(window)),
+    );
   }
 
   // What the menus use
 
   createReadout(dataset: Dataset, signalId: SignalId): void {
     const recording = lookupRecordingFromDataset(dataset);
-    if (!recording) return;
-    const manager = getOrMakeManager(recording);
-    this.putBeside(manager.readouts.filter(readout => readout.signalId.equals(signalId)));
-    manager.openReadout(signalId);
+    const manager = recording && getOrMakeManager(recording);
+    manager?.openReadout(signalId);
   }
   getOpenReadouts(): readonly ReadoutDescriptor[] {
     return this.managers.flatMap(({ openReadouts }) => openReadouts);

@@ -104,6 +104,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   private count: number | undefined;
   private lastValueStr: string | undefined;
   private lastSlope: number | undefined;
+  /** Whose value is shown. Nothing while the newest one is, or none. */
   private cursorPosition: TickPositionRecord | undefined;
   /** What the last message said beside the signal's properties and the settings. */
   private lastShown: Partial<ReadoutData> | undefined;
@@ -279,7 +280,9 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     }
   }
   sendDataToWindow(): void {
-    if (this.hasWindow && this.callbacks.getCanSendIncomingDataToWindow()) this.sendDataTo(this.createDataPayload());
+    if (!this.hasWindow || !this.callbacks.getCanSendIncomingDataToWindow()) return;
+    this.cursorPosition = undefined;
+    this.sendDataTo(this.createDataPayload());
   }
   private get hasWindow(): boolean {
     return !this.canBeCreated;

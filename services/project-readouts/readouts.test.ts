@@ -9,6 +9,7 @@ import { newRecording } from 'libs/varn-recordings/testing/new-recording';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
 import { type DataRecord, kWindowRequests } from 'libs/window-manager/window-requests';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ReadoutDescriptor } from './readout-descriptor';
 import { ReadoutManager } from './readout-manager';
 import { kReadoutDataKey, kReadoutSettingsKey, kTimeReadoutDataKey, type ReadoutData } from './readout-messages';
 
@@ -98,6 +99,25 @@ test('with a delta reference no bare value is shown, also while the drive is bus
   deltaStart.clear();
   manager.closeAllReadoutWindows(true);
   manager.dispose();
+});
+
+test('the newest value stays after a recording, whatever was under the pointer before it', async () => {
+  let isFollowing = false;
+  const readout = new ReadoutDescriptor(recording.dataset.signals.recorded[0]!.id, recording, {
+    onWindowClosed: () => {},
+    getDataValueAtCursor: () => ({ dataValue: 77, isDelta: false }),
+    getCanSendIncomingDataToWindow: () => isFollowing,
+    getValueResolvedForDelta: (_signal, dataValue) => ({ dataValue, isDelta: false }),
+  });
+  await readout.createWindow(readout.createDataPayload());
+  readout.setCursorPosition({ blockIndex: 0, offsetInBlock: 100 });
+  expect(shown().value).toBe('77');
+  isFollowing = true;
+  readout.sendDataOnce();
+  isFollowing = false;
+  readout.sendCursorPositionDataToWindow(); // as when a calculation has reached the end
+  expect(shown().value).not.toBe('77');
+  await readout.closeWindow();
 });
 
 test.each([

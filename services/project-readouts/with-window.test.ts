@@ -77,3 +77,23 @@ test('a window that is closed while it opens is closed once, when it is there', 
   await host.closeWindow(); // there is none
   expect([countOf(kWindowRequests.kCloseWindow), heard.splice(0)]).toEqual([1, ['closed']]);
 });
+
+test('a window does not open over another one, unless that is about to go', async () => {
+  const bounds = { x: 500, y: 2, width: 300, height: 200 };
+  const [watched, copy] = [new Host('c'), new Host('d')];
+  void watched.createWindow(initialData);
+  await answer('c', 5);
+  watched.onResize(bounds);
+  const openCopy = async () => {
+    copy.onResize(bounds);
+    void copy.createWindow(initialData);
+    await settle();
+    const [, , , options] = shell.sent.at(-1) ?? [];
+    return (options as { bounds?: object }).bounds;
+  };
+  expect([await openCopy(), copy.bounds]).toEqual([undefined, undefined]);
+  await answer('d', 6);
+  shell.deliver(kWindowRequests.kCloseWindowFinished, 6);
+  void watched.closeWindow();
+  expect(await openCopy()).toEqual(bounds);
+});

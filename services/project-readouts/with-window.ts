@@ -7,6 +7,7 @@ import { getWindowManager, type WindowManager, type WindowTarget } from 'libs/wi
 import { type DataRecord, kThemeToggleDataKey } from 'libs/window-manager/window-requests';
 import type { WindowBounds } from 'libs/window-manager/window-state';
 import { observable, observableRef, reaction, runInAction } from 'mobx';
+import { covers } from './covers';
 
 /** How often a close that came too early tries again, in milliseconds. */
 export const kCloseTimeout = 100;
@@ -21,8 +22,8 @@ interface HasWindow {
 }
 
 /**
- * Gives an object one child window of a kind that is fed with data records. The window opens where the last one was. What is
- * sent while there is none is dropped.
+ * Gives an object one child window of a kind that is fed with data records. The window opens where the last one was, or in a free
+ * place when it would hide another one there. What is sent while there is none is dropped.
  */
 export const withWindow =
   (type: string, defaultTitle: string) =>
@@ -50,6 +51,12 @@ export const withWindow =
         return getWindowManager();
       }
 
+      private get hidesAnother(): boolean {
+        return this.windowManager.openWindows.some(
+          ({ waitingForWindowClosing, bounds }) => !waitingForWindowClosing && covers(this.bounds, bounds),
+        );
+      }
+
       /** A window that is there comes to the front instead, if that is wanted. */
       readonly createWindow = async (initialData: DataRecord, focus = true): Promise<void> => {
         // One that is about to go cannot be used any more.
@@ -59,6 +66,7 @@ export const withWindow =
           return;
         }
         this.setWaitingForCreation(true);
+        if (this.hidesAnother) this.onResize(undefined);
         try {
           const id = await this.windowManager.createWindow(this, {
             bounds: this.bounds,
@@ -120,7 +128,7 @@ export const withWindow =
       readonly sendDataTo = (record: DataRecord): void => this.windowManager.sendDataToChild(this, record);
       readonly receiveData = (record: DataRecord): void => this.onReceiveData?.(record);
       readonly focusWindow = (): void => this.windowManager.focusWindow(this);
-      readonly onResize = (bounds: WindowBounds): void => {
+      readonly onResize = (bounds: WindowBounds | undefined): void => {
         runInAction(() => {
           this.bounds = bounds;
         });

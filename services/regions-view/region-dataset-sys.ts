@@ -76,8 +76,8 @@ class RegionDatasetSys {
   getSignalValue(flags: number, id: string, block: number, offset: number): number {
     return this.source.getSignalValue(flags, id, this.blockIndex(block), offset + this.leftOffset);
   }
-  hasLateValues(): boolean {
-    return this.source.hasLateValues();
+  isValueLate(id: string, block: number): boolean {
+    return this.source.isValueLate(id, this.blockIndex(block));
   }
 
   // What would change the recording, or let go of it

@@ -294,8 +294,11 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
     if (!found || !data) return Number.NaN;
     return core.values.read(flags, found, data, found.tickWithin(offset), () => core.allData(found));
   }
-  hasLateValues(): boolean {
-    return this.core.values.isLate;
+  isValueLate(id: string, block: number): boolean {
+    const { core } = this;
+    const found = core.block(block);
+    const isBeingCalculated = found?.isFilling === false && core.data(found, id)?.isFilling === true;
+    return isBeingCalculated || core.values.isLate;
   }
 
   getPixelsDataSys(

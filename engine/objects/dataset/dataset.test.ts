@@ -149,12 +149,12 @@ test('a value that is late is shown when it comes, also after the drive has fail
   ];
   engine.service.answerFirst(kReadAround, () => answers.shift()?.() ?? kOnward);
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-  expect([value(0, 42), dataset.hasLateValues()]).toEqual([Number.NaN, true]);
+  expect([value(0, 42), dataset.isValueLate('0', 0)]).toEqual([Number.NaN, true]);
   await engine.settle();
   expect([value(0, 42), updated]).toEqual([Number.NaN, []]);
   await engine.settle();
   expect([value(0, 42), updated]).toEqual([42, [[SysEventType.kOnUpdateChannels, ['0', '1']]]]);
-  expect(dataset.hasLateValues()).toBe(false);
+  expect(dataset.isValueLate('0', 0)).toBe(false);
 });
 
 test('a pointer that moves on does not have the values at a place that stays read anew', async () => {

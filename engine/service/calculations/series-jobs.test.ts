@@ -52,6 +52,7 @@ const mean = (id: string, end: number) => find('Mean', id, end);
 const kFull = { bavail: 0, bsize: 4096 } as fs.StatsFs;
 
 test('what is only described is computed as soon as somebody asks for a value, and not before', async () => {
+  await recordBlock(engine, dataset, [{ value: () => 7 }], 100);
   const work = vi.spyOn(WorkerCore.prototype, 'do');
   await scale(2, 'c1', { isOnDemand: true });
   await scale(3, 'c2', { isOnDemand: true, source: 'c1' });
@@ -62,6 +63,12 @@ test('what is only described is computed as soon as somebody asks for a value, a
   expect(() => valueAt('c2', 100_000)).toThrow('is still being calculated');
   await engine.settle();
   expect(valueAt('c2', 100_000)).toBe(30);
+
+  // In another block its value is late, and not missing.
+  const lookThere = () => [dataset.getSignalValue(0, 'c2', 1, 5), dataset.isValueLate('c2', 1)];
+  expect(lookThere()).toEqual([Number.NaN, true]);
+  await engine.settle();
+  expect(lookThere()).toEqual([42, false]);
 });
 
 test('without room on the drive a signal ends with a message and no invented values; the next commit makes it whole', async () => {
