@@ -318,7 +318,7 @@ function whyUnreadable(file: string): ZorbelError | undefined {
   }
 }
 
-const codeOf = (error: unknown): string => String((error as { code?: unknown }).code ?? '');
+const codeOf = (error: unknown): string => String((error as { code?: unknown } | undefined)?.code ?? '');
 
 const isFull = (error: unknown): boolean => /SQLITE_FULL|ENOSPC/.test(codeOf(error));
 
