@@ -109,6 +109,34 @@ test('a start that fails is told in the log, and on a page to whoever has no ter
   expect(fs.readFileSync(path.join(logs, fs.readdirSync(logs)[0]), 'utf8')).toContain('<laboratory> 7');
 });
 
+test('a full home folder is named, and what helps', async () => {
+  const write = `import fs from 'node:fs';
+    const { writeFileSync } = fs;
+    fs.writeFileSync = (file, ...rest) => {
+      if (/running.json.tmp$/.test(file)) throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
+      writeFileSync(file, ...rest);
+    };`;
+  const environment = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(write)}` };
+  const data = makeFolder();
+  const { code, said } = await runProgram(['--headless', `--data=${data}`], environment);
+  expect([code, said]).toEqual([
+    1,
+    expect.stringContaining(`no room left for the settings of Varnel Tarvix in ${data}`),
+  ]);
+});
+
+test('a browser that never shows a page, as where it is managed, is named, and has no successor', async () => {
+  const data = makeFolder();
+  const browser = path.join(data, 'browser');
+  fs.writeFileSync(browser, `#!/bin/sh\necho started >> ${data}/starts\nexec sleep 100`, { mode: 0o755 });
+  const hurry = `const { setTimeout } = globalThis;
+    globalThis.setTimeout = (work, time, ...rest) => setTimeout(work, time === 60_000 ? 100 : time, ...rest);`;
+  const environment = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hurry)}` };
+  const { code, said } = await runProgram(['--headless', `--data=${data}`, `--browser=${browser}`], environment);
+  expect([code, said]).toEqual([1, expect.stringContaining(`The browser ${browser} does not show Varnel Tarvix.`)]);
+  expect(fs.readFileSync(path.join(data, 'starts'), 'utf8')).toBe('started\n');
+});
+
 test('nobody else is served', async () => {
   const app = await startApp();
   const { origin } = new URL(app.page.url());

@@ -5,7 +5,7 @@ import { confirmEndOfOtherRuns } from 'app/projects/other-runs';
 import type { ProjectManager } from 'app/projects/project-manager';
 import { RecentProjects } from 'app/projects/recent-projects';
 import { AppErrorScreen } from 'app/window/error-screens';
-import type { FoundRuns } from 'engine/devices/messages';
+import { type FoundRuns, kStopUnshownStimuli } from 'engine/devices/messages';
 import type { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
@@ -26,9 +26,16 @@ import { ProjectDialogModel } from './project-dialog-model';
 preparePageForPopups();
 
 const found: FoundRuns = { runs: [], lostSchedule: null };
-const request = (_message: unknown, _body: unknown, done: (error: null, found: FoundRuns) => void) => done(null, found);
+const request = vi.fn((_message: unknown, _body: unknown, done: (error: null, found: FoundRuns) => void) =>
+  done(null, found),
+);
 setConnection(
-  partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, request: request as Connection['request'] }),
+  partialImpl<Connection>({
+    on() {},
+    onReopened() {},
+    onClosed() {},
+    request: request as unknown as Connection['request'],
+  }),
 );
 
 test('without a project there is no way out but a project; one that is gone can be forgotten', async () => {
@@ -56,7 +63,7 @@ test('without a project there is no way out but a project; one that is gone can 
   expect(loadProject).toHaveBeenCalledWith(there);
 });
 
-test('a recording that goes on in another project is named in the list, and the program asks before it ends it', async () => {
+test('a recording that goes on in another project is named in the list, its stimuli can be stopped, and the program asks before it ends it', async () => {
   const path = '/rats/Class/Rats.vtxproj';
   const recentProjects = RecentProjects._initialise({ version: 2, paths: [path] });
   const manager = partialImpl<ProjectManager>({ recentProjects });
@@ -65,6 +72,8 @@ test('a recording that goes on in another project is named in the list, and the 
   expect(
     screen.getByText('“Night” of the project “Rats” is being recorded. It stimulates until another project is opened.'),
   ).toBeTruthy();
+  await userEvent.click(screen.getByRole('button', { name: 'Stop stimulus output' }));
+  expect(request.mock.lastCall?.slice(0, 2)).toEqual([kStopUnshownStimuli, { shown: [] }]);
 
   const messageBox = vi.fn(async (_box: MessageBox) => 0);
   setShell(partialImpl<Shell>({ dialogs: { messageBox } }));

@@ -18,36 +18,30 @@ const kPatience = 5000;
 
 export type Projects = Pick<ProjectManager, 'openProjectInfo' | 'recentProjects'>;
 
-/** A line for each. */
-export function describeOtherRuns(
-  runs: readonly FoundRun[],
-  { openProjectInfo, recentProjects }: Projects,
-): readonly string[] {
-  const { basename, dirname, extname } = getPath();
+export function withoutOpenProject(runs: readonly FoundRun[], { openProjectInfo }: Projects): readonly FoundRun[] {
   const open = openProjectInfo && getRecordingsFolderPath(openProjectInfo.fullPath);
-  return runs
-    .filter(({ file }) => dirname(file) !== open)
-    .map(({ file, endUtc, isStimulating }) => {
-      const project = recentProjects.projectPaths.paths.findLast(
-        path => getRecordingsFolderPath(path) === dirname(file),
-      );
-      const names = [
-        basename(file, extname(file)),
-        project ? getProjectNameFromPath(project) : basename(dirname(dirname(file))),
-      ];
-      const recording =
-        endUtc === null
-          ? localise('other-runs.recording', '“${0}” of the project “${1}” is being recorded.', ...names)
-          : localise(
-              'other-runs.recording-until',
-              '“${0}” of the project “${1}” is being recorded until ${2}.',
-              ...names,
-              DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
-            );
-      return isStimulating
-        ? `${recording} ${localise('other-runs.stimulating', 'It stimulates until another project is opened.')}`
-        : recording;
-    });
+  return runs.filter(({ file }) => getPath().dirname(file) !== open);
+}
+
+export function describeRun({ file, endUtc, isStimulating }: FoundRun, { recentProjects }: Projects): string {
+  const { basename, dirname, extname } = getPath();
+  const project = recentProjects.projectPaths.paths.findLast(path => getRecordingsFolderPath(path) === dirname(file));
+  const names = [
+    basename(file, extname(file)),
+    project ? getProjectNameFromPath(project) : basename(dirname(dirname(file))),
+  ];
+  const recording =
+    endUtc === null
+      ? localise('other-runs.recording', '“${0}” of the project “${1}” is being recorded.', ...names)
+      : localise(
+          'other-runs.recording-until',
+          '“${0}” of the project “${1}” is being recorded until ${2}.',
+          ...names,
+          DateTime.fromMillis(endUtc).toFormat('yyyy-MM-dd HH:mm:ss'),
+        );
+  return isStimulating
+    ? `${recording} ${localise('other-runs.stimulating', 'It stimulates until another project is opened.')}`
+    : recording;
 }
 
 /** The computer stays awake for every recording, whether or not its project is open. */
@@ -61,10 +55,10 @@ export async function confirmEndOfOtherRuns(projects: Projects): Promise<boolean
   // Nothing is recorded any more when the engine does not answer.
   const silence = new Promise<undefined>(resolve => setTimeout(resolve, kPatience));
   const found = await Promise.race([settle(findRuns).catch(() => undefined), silence]);
-  const others = describeOtherRuns(found?.runs ?? [], projects);
+  const others = withoutOpenProject(found?.runs ?? [], projects);
   if (others.length === 0) return true;
   return promptClose({
-    message: others.join('\n'),
+    message: others.map(run => describeRun(run, projects)).join('\n'),
     detail: localise('other-runs.closing', 'Closing Varnel Tarvix ends the recording.'),
   });
 }

@@ -1,4 +1,5 @@
 /** What fills the window while no project is shown. */
+import { StopUnshownStimuli } from 'app/projects/other-runs-notice';
 import { BackgroundGrid } from 'libs/components/background-grid';
 import { Spinner } from 'libs/components/spinner-new';
 import { TarvixLogo } from 'libs/components/tarvix-logo';
@@ -31,6 +32,9 @@ export const AwaitingProject = ({ title, message }: AwaitingProjectProps) => (
       <StyledText styleName="Title2">{title}</StyledText>
     </Heading>
     <StyledText styleName="MessageBody">{message}</StyledText>
+    <Below>
+      <StopUnshownStimuli />
+    </Below>
   </Screen>
 );
 
@@ -80,6 +84,12 @@ const Column = styled.div<{ $isLate: boolean }>`
 
 const Heading = styled.div`
   margin: 24px 0 4px;
+`;
+
+/** What comes there moves nothing. */
+const Below = styled.div`
+  height: 0;
+  padding-top: 24px;
 `;
 
 const Fading = styled.div<{ $isShown: boolean }>`

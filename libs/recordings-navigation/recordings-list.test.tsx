@@ -182,6 +182,17 @@ test('in a project without a chart, choosing a recording selects it', () => {
   expect(selected).toEqual([chosen]);
 });
 
+test('the search has the keyboard, but not while keys may mark what happens', () => {
+  const list = makeList([{ name: 'Day 1' }]);
+  const { unmount } = renderInTheme(<RecordingsSearch model={list.search} />);
+  expect(document.activeElement).toBe(screen.getByRole('combobox'));
+  unmount();
+  vi.spyOn(Recording.prototype, 'isSampling', 'get').mockReturnValue(true);
+  renderInTheme(<RecordingsSearch model={list.search} />);
+  expect(document.activeElement).toBe(document.body);
+  vi.restoreAllMocks();
+});
+
 test('a search is typed, chosen from and saved', async () => {
   const list = makeList([{ name: 'Day 1', tags: [makeTag('<b>ase')] }, { name: 'Day 2' }]);
   renderInTheme(

@@ -8,6 +8,10 @@ export class RecordingsSearchModel {
 
   constructor(private readonly list: RecordingsListModel) {}
 
+  get anyAreSampling(): boolean {
+    return this.list.recordings.allRecordings.some(({ isSampling }) => isSampling);
+  }
+
   get searchTags(): readonly Tag[] {
     return this.list.persistState ? this.list.searches.searchTags : this.ownTags;
   }

@@ -27,7 +27,8 @@ export const RecordingsSearch = observer(function RecordingsSearch({ model }: { 
         onDelete={index => model.deleteTag(index)}
         allowNew={false}
         unknownText={localise('recordings-search.unknown', 'No tag, subject, signal or group has this name.')}
-        autofocus={!getAppModalAccess().active} // a dialog keeps the focus while the page comes up behind it
+        // A dialog keeps the focus while the page comes up behind it, and keys that mark what happens must not end up here.
+        autofocus={!getAppModalAccess().active && !model.anyAreSampling}
         placeholder={localise('recordings-search.placeholder', 'Search recordings...')}
         title={localise('recordings-search.hint', 'Search for tags, subjects, signals and groups')}
         suggestionsComponent={SuggestionsComponent}

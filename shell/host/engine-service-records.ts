@@ -29,7 +29,8 @@ export type ToEngineService =
   | { kind: 'end' };
 
 export type FromEngineService =
-  | { kind: 'here' }
+  /** `isStuck`: its files have not got on for a while, and their drive may never answer. */
+  | { kind: 'here'; isStuck: boolean }
   /** To be kept for the next service. */
   | { kind: 'notes'; notes: string }
   /** The drive with this file is late, and what is to be written waits. Nothing when it is no more. */

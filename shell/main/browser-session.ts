@@ -23,7 +23,7 @@ export interface BrowserSessionOptions {
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
   showLog(): Promise<void>;
-  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isHeldUp'>;
+  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isStuck'>;
   /** The page has begun to end the program. */
   isClosing(): boolean;
   /** The page lets the user do nothing before its files have got on. */
@@ -155,9 +155,10 @@ export class BrowserSession {
   private async askAboutHang(): Promise<void> {
     const { connection, windows, page, watch } = this.running;
     const { setup, origin, engine, isClosing } = this.options;
-    const { isHeldUp } = engine;
-    const explanation = isClosing() ? '#closing' : isHeldUp ? '#engine' : '';
-    report(isHeldUp ? 'The engine service does not respond.' : 'The main window does not respond.');
+    const isStuck = await engine.isStuck();
+    if (!watch.isHanging) return; // it has answered meanwhile
+    const explanation = isClosing() ? '#closing' : isStuck ? '#engine' : '';
+    report(isStuck ? 'The engine service or a drive does not respond.' : 'The main window does not respond.');
     this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}${explanation}`);
     if (!(await this.notice.ask())) return watch.goOnWaiting();
     // Another window would only have to be closed again.

@@ -9,14 +9,16 @@ import { EngineServiceRoad } from './engine-road';
 const service = `
   const heard = [];
   let steps = 0;
+  let isStuck = false;
   process.on('disconnect', () => process.exit());
   process.on('message', record => {
     heard.push(record.kind === 'page' ? record.state : record.notes ? record.kind + ":" + record.notes : record.kind);
     if (record.message === 'die') process.exit(3);
     if (record.message === 'stand still') for (;;);
     if (record.message === 'late') process.send({ kind: 'late', file: 'a.vtxrec' });
+    if (record.message === 'stuck') isStuck = true;
     if (record.message === 'note') process.send({ kind: 'notes', notes: 'at work' });
-    if (record.kind === 'are you there') process.send({ kind: 'here' });
+    if (record.kind === 'are you there') process.send({ kind: 'here', isStuck });
     if (record.message === 'write for long') steps = 10;
     if (record.kind === 'end') setInterval(() => steps-- > 0 || process.exit(), 100);
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });
@@ -80,7 +82,7 @@ test('a service that stands still is noticed, keeps nobody from ending, and make
   const now = performance.now();
   vi.spyOn(performance, 'now').mockImplementation(() => now + 20_000);
   onTestFinished(() => void vi.restoreAllMocks());
-  expect(road.isSilent).toBe(true);
+  expect([road.isSilent, await road.isStuck()]).toEqual([true, true]);
 
   road.connect(() => {});
   expect(await blocked).toEqual([undefined]);
@@ -90,14 +92,16 @@ test('a service that stands still is noticed, keeps nobody from ending, and make
   expect(lost).toEqual([]);
 });
 
-test('a late drive is told until its service is gone, whose notes the next one gets', async () => {
+test('a late drive is told until its service is gone, whose notes the next one gets; stuck is only one that gets no further', async () => {
   const { road, late, ask } = startService();
   road.connect(() => {});
   await ask('note');
   await ask('late');
-  expect([road.isHeldUp, road.isSilent]).toEqual([true, false]);
+  expect(await road.isStuck()).toBe(false);
+  await ask('stuck');
+  expect(await road.isStuck()).toBe(true);
   await ask('die');
-  expect([late, road.isHeldUp]).toEqual([['a.vtxrec', undefined], false]);
+  expect([late, await road.isStuck()]).toEqual([['a.vtxrec', undefined], false]);
   road.connect(() => {});
   expect(await ask('?')).toEqual(['start:at work began message', undefined]);
 });

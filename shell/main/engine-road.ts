@@ -43,6 +43,7 @@ export class EngineServiceRoad implements EngineRoad {
   private notes: string | undefined;
   /** The file whose drive is late. */
   private lateFile: Path | undefined;
+  private filesAreStuck = false;
   private filesGetOn: () => void = () => {};
 
   constructor(private readonly options: EngineServiceOptions) {}
@@ -95,12 +96,17 @@ export class EngineServiceRoad implements EngineRoad {
   }
 
   get isSilent(): boolean {
-    return this.open !== undefined && performance.now() - this.open.askedAt > silence;
+    return this.patienceLeft < 0;
   }
 
-  /** Whoever needs a file of this drive waits. */
-  get isHeldUp(): boolean {
-    return this.lateFile !== undefined || this.isSilent;
+  private get patienceLeft(): number {
+    return this.open ? this.open.askedAt + silence - performance.now() : silence;
+  }
+
+  /** Whoever needs its files may wait for ever. A drive that is merely slow gets on. */
+  async isStuck(): Promise<boolean> {
+    const answer = this.whenAnswering().then(() => this.filesAreStuck);
+    return Promise.race([answer, wait(Math.max(0, this.patienceLeft), true, { ref: false })]);
   }
 
   private noteLate(file: Path | undefined): void {
@@ -111,6 +117,7 @@ export class EngineServiceRoad implements EngineRoad {
 
   private answerAll(): void {
     this.noteLate(undefined);
+    this.filesAreStuck = false;
     this.filesGetOn();
     this.open?.answer();
     this.open = undefined;
@@ -183,6 +190,7 @@ export class EngineServiceRoad implements EngineRoad {
 
   private deliver(record: FromEngineService): void {
     if (record.kind === 'here') {
+      this.filesAreStuck = record.isStuck;
       this.open?.answer();
       this.open = undefined;
     } else if (record.kind === 'late') {

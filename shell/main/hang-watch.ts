@@ -22,6 +22,10 @@ export class HangWatch {
     this.timer.unref();
   }
 
+  get isHanging(): boolean {
+    return this.hangs;
+  }
+
   /** For a page that begins anew. */
   reset(): void {
     this.question = undefined;

@@ -20,7 +20,7 @@ beforeAll(async () => {
     ]),
     admission: async () => {},
     theme: () => ({ scheme: 'light dark', shown: 'light' }),
-    pageStart: () => ({ load: '7', facts: partialImpl({ current: '/</script>' }) }),
+    pageStart: async () => ({ load: '7', facts: partialImpl({ current: '/</script>' }) }),
     offeredScript: address => (address === '/plug-in/1.js' ? 'run' : undefined),
     takeLongText: address => (address === '/text/1' ? import.meta.filename : undefined),
     expectsSocket: address => address === '/expected',

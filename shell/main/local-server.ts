@@ -23,7 +23,7 @@ export interface LocalServerOptions {
   /** Asked anew at every load of a page */
   theme(): WindowTheme;
   /** Asked anew at every load of the main page */
-  pageStart(): PageStart;
+  pageStart(): Promise<PageStart>;
   /** Text of a plug-in script that the page was offered */
   offeredScript(address: string): string | undefined;
   /** A file whose text the page was promised at this address, for one request */
@@ -122,7 +122,8 @@ export class LocalServer {
     const file = devServer ? await fetchPageFile(devServer, request.url ?? '') : files.get(address);
     if (!file) return this.refuse(response);
     if (address === mainPage) {
-      return this.send(response, file.type, embedPageStart(file.read().toString(), pageStart(), theme().scheme));
+      const start = await pageStart();
+      return this.send(response, file.type, embedPageStart(file.read().toString(), start, theme().scheme));
     }
     if (address === noticePage || address === failedStartPage) {
       const html = file.read().toString().replace('<html', `<html data-theme="${theme().shown}"`);

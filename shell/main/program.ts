@@ -39,6 +39,8 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
+/** For the first page, since a browser that begins in a slow home folder takes long. */
+const patienceWithStart = 60_000;
 
 export class Program {
   readonly host: NodeHost;
@@ -49,9 +51,9 @@ export class Program {
   private session: BrowserSession | undefined;
   private readonly crashes: number[] = [];
   private browserRestartedAt = 0;
-  private sessionEnds = false;
+  private isEnding = false;
   private isFirstPage = true;
-  private restarted: Pick<Facts, 'restartedAfter' | 'openNothing'> = {};
+  private restartedAfter: Facts['restartedAfter'];
   private end: (failure?: Error) => void = () => {};
   private readonly ended = new Promise<Error | undefined>(resolve => {
     this.end = resolve;
@@ -107,10 +109,14 @@ export class Program {
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.endSession());
 
+    setTimeout(() => this.isFirstPage && this.end(this.withoutPage()), patienceWithStart).unref();
+
     // Whatever fails here, the page and its recordings go on.
     process.on('uncaughtException', error => report('Unexpected error in the main process:', error));
 
     const failure = await this.ended;
+    // A browser that has to be killed gets no successor.
+    this.isEnding = true;
     instance.closing = true;
     stopWatchingSleep?.();
     await this.closeWindows();
@@ -175,10 +181,20 @@ export class Program {
     });
   }
 
+  /** As on computers of schools and hospitals, whose browsers refuse to be led, or to show an address of this computer. */
+  private withoutPage(): Error {
+    const { program } = this.options.browser;
+    return new Error(
+      `The browser ${program} does not show Varnel Tarvix. If it is managed by your organization, ask its administrator to allow remote debugging, the address 127.0.0.1 and cookies of this address, or install another browser: Chromium, Chrome or Edge.`,
+    );
+  }
+
   /** A click on close before the first page stands ends the browser too, in good order. */
   private browserEnded({ code, lastWords }: BrowserEnd, server: LocalServer): void {
-    if (code === 0 || this.sessionEnds) {
-      this.end();
+    if (code === 0 || this.isEnding) {
+      // Nobody waits for long before an empty window.
+      const wasEmpty = this.isFirstPage && !this.isEnding && process.uptime() * 1000 > patience;
+      this.end(wasEmpty ? this.withoutPage() : undefined);
       return;
     }
     report(`The browser has ended unexpectedly (${code}).`, lastWords);
@@ -197,22 +213,29 @@ export class Program {
   private noteCrash(after: 'hang' | 'crash'): void {
     report(`The main window is restarted after a ${after}.`);
     this.engine.pageEnded('crashed');
-    this.options.instance.closing = this.sessionEnds;
+    this.options.instance.closing = this.isEnding;
     this.pageWaitsForFiles = false;
-    const now = Date.now();
-    this.crashes.push(now);
-    const recent = this.crashes.filter(time => now - time < 60_000);
-    // The project may lie on the drive for which the engine waits.
-    const openNothing = recent.length >= 3 || this.engine.isHeldUp;
-    this.restarted = { restartedAfter: after, ...(openNothing && { openNothing }) };
+    this.crashes.push(Date.now());
+    this.restartedAfter = after;
   }
 
-  private pageStart(): PageStart {
-    const facts: Facts = { ...this.host.facts, ...this.restarted, lastFolders: this.state.lastFolders };
+  /** What the last project needs may be why the window is restarted. Else that comes back: it may be stimulating somebody. */
+  private async shallOpenNothing(): Promise<boolean> {
+    const recent = this.crashes.filter(time => Date.now() - time < 60_000);
+    return recent.length >= 3 || this.engine.isStuck();
+  }
+
+  private async pageStart(): Promise<PageStart> {
+    const { restartedAfter } = this;
+    this.restartedAfter = undefined;
+    const facts: Facts = { ...this.host.facts, lastFolders: this.state.lastFolders };
+    if (restartedAfter) {
+      facts.restartedAfter = restartedAfter;
+      if (await this.shallOpenNothing()) facts.openNothing = true;
+    }
     // A later page of the run must not open the file anew, in place of the project that is open by now.
     if (this.isFirstPage) facts.launchFile = this.options.commandLine.files[0];
     this.isFirstPage = false;
-    this.restarted = {};
     const { dataFolder } = this.options;
     const files = readFirstFiles(this.host, [dataFolder, path.join(dataFolder, 'Projects')]);
     return { facts, load: this.bridge.newLoad(), files };
@@ -225,8 +248,8 @@ export class Program {
 
   /** The user's session ends, or somebody ends the program from outside: the page saves without questions. */
   private endSession(): void {
-    if (this.sessionEnds) return; // a closed terminal and a closed session send several signals
-    this.sessionEnds = true;
+    if (this.isEnding) return; // a closed terminal and a closed session send several signals
+    this.isEnding = true;
     if (!this.bridge.connected) {
       this.end();
       return;

@@ -87,10 +87,39 @@ test('of several starts after a crash exactly one becomes the first, whatever th
   await first?.release();
 });
 
-test('a data folder in use on another computer is left alone', async () => {
+test('a data folder in use on another computer is left alone, until nothing was heard of that one for ten minutes', async () => {
   const dataFolder = makeDataFolder();
   writeNote(dataFolder, { machine: 'another' });
-  await expect(SingleInstance.claim(dataFolder, [])).rejects.toThrow('in use on the computer "laboratory-7"');
+  const heardOf = (minutesAgo: number) => {
+    const time = Date.now() / 1000 - 60 * minutesAgo;
+    fs.utimesSync(path.join(dataFolder, 'running.json'), time, time);
+  };
+  const inUse = 'in use on the computer "laboratory-7"';
+  heardOf(9);
+  await expect(SingleInstance.claim(dataFolder, [])).rejects.toThrow(inUse);
+  expect(fs.readdirSync(dataFolder)).toEqual(['running.json']);
+  heardOf(11);
+  await (await claimFirst(dataFolder)).release();
+
+  writeNote(dataFolder, { machine: 'another' });
+  heardOf(11);
+  await lock(dataFolder);
+  await expect(SingleInstance.claim(dataFolder, [])).rejects.toThrow(inUse);
+});
+
+test('a running program is heard of every minute, and leaves the folder to who took it meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const dataFolder = makeDataFolder();
+  const first = await claimFirst(dataFolder);
+  const note = path.join(dataFolder, 'running.json');
+  const text = fs.readFileSync(note, 'utf8');
+  fs.utimesSync(note, 0, 0);
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(fs.statSync(note).mtimeMs).toBeGreaterThan(0));
+  expect(fs.readFileSync(note, 'utf8')).toBe(text);
+  writeNote(dataFolder, { machine: 'another' });
+  await first.release();
   expect(fs.readdirSync(dataFolder)).toEqual(['running.json']);
 });
 

@@ -1,7 +1,8 @@
 /**
  * One program for each data folder: two would overwrite each other's preferences, workspace and browser profile. The folder
- * itself says whose it is, by a lock that the system holds for as long as the program lives. Beside it stands where that
- * program listens, so a later start finds it from any environment, hands its files over and ends.
+ * itself says whose it is, by a lock that the system holds for as long as the program lives. Beside it stands a note of where that
+ * program listens, so a later start finds it from any environment, hands its files over and ends. Where several computers share
+ * the folder, locks may not be shared: there the note counts, which a running program writes anew every minute.
  */
 import { randomBytes } from 'node:crypto';
 import fs from 'node:fs';
@@ -26,6 +27,10 @@ interface Owner {
 }
 
 const longestLine = 1 << 20;
+/** Milliseconds between two writings of the note. */
+const kPulse = 60_000;
+/** Milliseconds after which a note that nobody writes anew is left from a crash. */
+const kLeftBehind = 10 * kPulse;
 
 export class SingleInstance {
   /** While the program closes, a later start waits for its end instead of handing over. */
@@ -35,6 +40,8 @@ export class SingleInstance {
   private readonly secret = randomBytes(16).toString('hex');
   private readonly server = net.createServer(socket => this.answer(socket));
   private readonly sockets = new Set<net.Socket>();
+  private noteText = '';
+  private pulse: NodeJS.Timeout | undefined;
 
   private constructor(
     private readonly lock: FileLock,
@@ -51,14 +58,14 @@ export class SingleInstance {
     const note = `${place}.json`;
     for (let until = Date.now() + patience; ; await wait(50)) {
       const owner = readOwner(note);
-      // Where files are shared, locks may not be.
-      if (owner && owner.machine !== machine) {
+      const isElsewhere = owner !== undefined && owner.machine !== machine;
+      const lock = isElsewhere && !isLeftBehind(note) ? undefined : takeLock(place);
+      if (lock) return new SingleInstance(lock, note).listen(machine);
+      if (isElsewhere) {
         throw new Error(
-          `Varnel Tarvix is in use on the computer "${owner.computer}". Close it there, or remove ${note} if it has crashed.`,
+          `Varnel Tarvix is in use on the computer "${owner.computer}". Close it there. If it has crashed, or that computer is off, it starts here ten minutes later, or when you remove ${note}.`,
         );
       }
-      const lock = takeLock(place);
-      if (lock) return new SingleInstance(lock, note).listen(machine);
       const answer = owner && (await handOver(owner, files, until - Date.now()));
       if (answer === 'ok') return undefined;
       // It does answer, and may have much to save.
@@ -78,11 +85,12 @@ export class SingleInstance {
   }
 
   async release(): Promise<void> {
+    clearInterval(this.pulse);
     const closed = new Promise<void>(done => this.server.close(() => done()));
     // Some other program may keep one open for ever.
     for (const socket of this.sockets) socket.destroy();
     await closed;
-    fs.rmSync(this.note, { force: true });
+    if (this.hasNote()) fs.rmSync(this.note, { force: true });
     this.lock.release();
   }
 
@@ -92,9 +100,30 @@ export class SingleInstance {
     const owner: Owner = { port, secret: this.secret, machine, computer: os.hostname() };
     // Whole or not at all, and closed to other users from its beginning.
     fs.rmSync(`${this.note}.tmp`, { force: true });
-    fs.writeFileSync(`${this.note}.tmp`, JSON.stringify(owner), { mode: 0o600 });
+    this.noteText = JSON.stringify(owner);
+    fs.writeFileSync(`${this.note}.tmp`, this.noteText, { mode: 0o600 });
     fs.renameSync(`${this.note}.tmp`, this.note);
+    this.pulse = setInterval(() => void this.writeAnew().catch(() => {}), kPulse).unref();
     return this;
+  }
+
+  /** In its place, so that the drive gives it a new time by its own clock. */
+  private async writeAnew(): Promise<void> {
+    const file = await fs.promises.open(this.note, 'r+');
+    try {
+      // Another computer may have taken the folder while this one slept.
+      if ((await file.readFile('utf8')) === this.noteText) await file.write(this.noteText, 0);
+    } finally {
+      await file.close();
+    }
+  }
+
+  private hasNote(): boolean {
+    try {
+      return fs.readFileSync(this.note, 'utf8') === this.noteText;
+    } catch {
+      return false;
+    }
   }
 
   private answer(socket: net.Socket): void {
@@ -126,6 +155,18 @@ function takeLock(place: Path): FileLock | undefined {
   } catch (error) {
     if (error instanceof ZorbelError && error.code === 'LOCKED') return undefined;
     throw error;
+  }
+}
+
+/** Computers may disagree about the time, so the clock of the drive counts, which a new file shows. */
+function isLeftBehind(note: Path): boolean {
+  const now = `${note}-${randomBytes(4).toString('hex')}.tmp`;
+  fs.writeFileSync(now, '');
+  try {
+    const written = fs.statSync(note, { throwIfNoEntry: false })?.mtimeMs ?? 0; // its owner may end just now
+    return fs.statSync(now).mtimeMs - written > kLeftBehind;
+  } finally {
+    fs.rmSync(now, { force: true });
   }
 }
 

@@ -25,6 +25,17 @@ class NoBrowser extends Error {
   }
 }
 
+const isOutOfSpace = (error: unknown): error is NodeJS.ErrnoException =>
+  /^(ENOSPC|EDQUOT|SQLITE_FULL)$/.test((error as NodeJS.ErrnoException).code ?? '');
+
+class NoSpace extends Error {
+  constructor(folder: Path, { message }: Error) {
+    super(
+      `There is no room left for the settings of Varnel Tarvix in ${folder}: its drive is full, or your account may not store more there. Please delete something that you no longer need, empty the trash, and start again. (${message})`,
+    );
+  }
+}
+
 /** Resolves when the program has ended, or a running one has taken the files. */
 export async function start(): Promise<void> {
   const build = readBuild();
@@ -33,8 +44,9 @@ export async function start(): Promise<void> {
   try {
     await run(commandLine, facts);
   } catch (error) {
-    await noteFailure(facts, error).catch(() => {});
-    throw error;
+    const told = isOutOfSpace(error) ? new NoSpace(appFoldersOf(facts).data, error) : error;
+    await noteFailure(facts, told).catch(() => {});
+    throw told;
   }
 }
 
@@ -73,6 +85,7 @@ function makeDataFolder(folder: Path): void {
     fs.mkdirSync(folder, { recursive: true });
     fs.accessSync(folder, fs.constants.W_OK);
   } catch (error) {
+    if (isOutOfSpace(error)) throw error;
     throw new Error(
       `Varnel Tarvix keeps its settings in ${folder} and cannot write there. Please make this folder yours, or free what stands in its place, and start again. (${(error as Error).message})`,
     );

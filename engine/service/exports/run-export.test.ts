@@ -80,6 +80,38 @@ test('signals of one name are told apart by their subjects, also where there is 
   fs.rmSync(target);
 });
 
+test('whatever a mark or a signal is called, others find each row and each cell again', async () => {
+  const names = ['"', '"open', 'he said "hi"', "it's", 'a,b; c'];
+  const samples = names.map((_, i) => i / 2);
+  const read: SampleAccess['read'] = (_, first, into) => into.set(samples.slice(first, first + into.length));
+  const signal = { samplesPerSec: 1, startsAt: 0, factor: 1, offset: 0, piece: {} };
+  const comments = [...names.map((text, tick) => ({ tick, text })), { tick: 4, text: '"\tlate\nmark"' }];
+  const channels = [{ name: 'The "good" ECG', subject: '', unit: '"', signal }];
+  const block = {
+    index: 0,
+    startUtc: 0,
+    zoneMinutes: 0,
+    secsPerTick: 1,
+    from: 0,
+    to: names.length,
+    channels,
+    comments,
+  };
+  const sections = [{ recording: 'Rat 1', name: '"Rat 1', blocks: [block as unknown as ExportedBlock] }];
+  const text = await runExport({ format: ExportFormat.kText, sections }, { read } as SampleAccess, () => {});
+  const [name, , ...lines] = text.trimEnd().split('\n');
+  expect([name, ...lines]).toEqual([
+    'Name\t"""Rat 1"\tBlock 1',
+    'Units\t""""',
+    'Time (s)\t"The ""good"" ECG"\tComments',
+    '0\t0\t""""',
+    '1\t0.5\t"""open"',
+    '2\t1\t"he said ""hi"""',
+    "3\t1.5\tit's",
+    '4\t2\t"a,b; c; "" late mark"""',
+  ]);
+});
+
 test('HDF5 holds every sample of what is written in one piece, in several, and of nothing', async () => {
   const target = path.join(folder, 'pieces.HDF5');
   const read: SampleAccess['read'] = (_, first, into) => {

@@ -74,7 +74,7 @@ async function writeRows(block: ExportedBlock, access: CopiedResults, write: Wri
         text.addCode(kTab);
         text.addNumber(atTicks[row] as number);
       }
-      if (comment) text.addText(`\t${comment}`);
+      if (comment) text.addText(`\t${cell(comment)}`);
       text.addCode(kLineEnd);
     }
     addRowsBefore(rows);
@@ -130,12 +130,16 @@ function commentsByRow({ comments }: ExportedBlock, from: number): Map<number, s
   for (const { tick, text } of comments) {
     const row = Math.max(from, Math.floor(tick + 1e-6));
     const before = byRow.get(row);
-    byRow.set(row, before ? `${before}; ${cell(text)}` : cell(text));
+    byRow.set(row, before ? `${before}; ${text}` : text);
   }
   return byRow;
 }
 
-/** A tab or line break would begin another cell. */
+/**
+ * A tab or line break would begin another cell. Where a quotation mark stands, others take what follows for quoted, up to the next
+ * one in whatever row, unless the cell is quoted as a whole.
+ */
 function cell(text: string): string {
-  return text.replace(/[\t\r\n]+/g, ' ');
+  const line = text.replace(/[\t\r\n]+/g, ' ');
+  return line.includes('"') ? `"${line.replaceAll('"', '""')}"` : line;
 }

@@ -146,12 +146,14 @@ test('a page that comes while the drive may never answer gets another thread, an
   });
   service.connect({ send: () => {} });
   service.connect({ send: () => {} });
+  files.handOver({ kind: 'hold', store: 7 });
   const [first] = made;
   if (first) first.isStuck = true;
   service.connect({ send: () => {} });
   files.handOver({ kind: 'hold', store: 1 });
+  files.handOver({ kind: 'end block', store: 7 });
   expect(made.map(({ handed }) => handed)).toEqual([
-    ['page came', 'page went', 'page came', 'page went'],
+    ['page came', 'page went', 'page came', 'hold', 'page went', 'end block'],
     ['page came', 'hold'],
   ]);
   expect(await files.end(0)).toBe(false);

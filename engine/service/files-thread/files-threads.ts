@@ -8,12 +8,14 @@ import type { ToFiles } from './messages';
  */
 export class FilesThreads {
   private readonly threads: [FilesThread, ...FilesThread[]];
+  /** By the numbers of the stores: what is sampled goes on in the thread in which the run has begun. */
+  private readonly sampledIn = new Map<number, FilesThread>();
 
   constructor(service: Service, start: (isFirst: boolean) => FilesThread) {
     this.threads = [start(true)];
     service.passOthersTo(message => this.present.pass(message));
     service.onPageCome(page => {
-      if (this.present.isStuck) this.threads.unshift(start(false));
+      if (this.areStuck) this.threads.unshift(start(false));
       this.present.turnTo(page);
     });
     service.onPageGone(() => this.present.turnTo(undefined));
@@ -23,8 +25,16 @@ export class FilesThreads {
     return this.threads[0];
   }
 
-  readonly handOver = (message: ToFiles, transferred?: ArrayBuffer[]): void =>
-    this.present.handOver(message, transferred);
+  /** A page that came now would get another thread. */
+  get areStuck(): boolean {
+    return this.present.isStuck;
+  }
+
+  readonly handOver = (message: ToFiles, transferred?: ArrayBuffer[]): void => {
+    if (message.kind === 'hold') this.sampledIn.set(message.store, this.present);
+    const thread = 'store' in message ? this.sampledIn.get(message.store) : undefined;
+    (thread ?? this.present).handOver(message, transferred);
+  };
 
   whenGettingOn(): Promise<void> {
     return this.present.whenGettingOn();
