@@ -97,3 +97,5 @@ export const isCyclicMeasurementsRangeCalculation = (calculation: { calculationC
 
 /** In place of the units where the columns of one calculation have several. */
 export const kMixedUnitsString = 'Mixed units!';
+/** Also that of a column before its first value. */
+export const kUnknownUnits = 'undefined';

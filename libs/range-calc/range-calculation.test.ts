@@ -85,6 +85,14 @@ test('a cell is worked out when it is read, and again when its region has moved'
   expect([shown(), told.slice(1)]).toEqual(['', ['kClearedColumn', 'kQueueVisibleRows']]);
   await engine.settle();
   expect(shown()).toBe((meanOf(region) * 1000).toFixed(2));
+
+  told.length = 0;
+  const { kRegionPositionPreChange, kRegionPositionPostChange } = DatasetCAFEventIds;
+  const ofAnotherType = makeRegion('of another type', 0);
+  for (const event of [kRegionPositionPreChange, kRegionPositionPostChange]) {
+    getCAFEventMap().notifyCAF(dataset, event, ofAnotherType);
+  }
+  expect([column.getUnits(), told]).toEqual(['mV', []]);
   column.dispose();
   expect([column.getCellState(region), column.getCyclicMeasurementsMinPeakHeight()]).toEqual([waiting, -1]);
 });

@@ -20,6 +20,7 @@ import { QueuedCalcsTask } from './queued-calcs-task';
 import {
   type CellState,
   isCyclicMeasurementsRangeCalculation,
+  kUnknownUnits,
   type RangeAccess,
   RangeCalcEvents,
   type RangeCalcObserver,
@@ -47,7 +48,6 @@ const kFollowed = [
   DatasetCAFEventIds.kAnnotationRename,
 ];
 const kCommentText = 'Full Comment Text';
-const kUndefined = 'undefined';
 const { kUndefinedPrefix } = UnitPrefix;
 const { kRangeCalcClearColumn, kRangeCalcDirtyFlagsMask } = RangeCalcCallbackFlags;
 
@@ -56,6 +56,7 @@ const { kRangeCalcClearColumn, kRangeCalcDirtyFlagsMask } = RangeCalcCallbackFla
  * when that has become void; the observer hears when there is something new to draw or to ask for.
  */
 export class RangeCalculationImpl {
+  /** All regions of a column have the same, wherever they move: those in another unit are in another column. */
   @observable accessor unprefixedUnitsName: string | undefined;
   @observable accessor isCalculating = true;
   @observableRef accessor events: readonly { position: TickPositionRecord }[] = [];
@@ -284,21 +285,15 @@ export class RangeCalculationImpl {
   getUnits(): string {
     const { unprefixedUnitsName } = this;
     return unprefixedUnitsName === undefined
-      ? kUndefined
+      ? kUnknownUnits
       : unprefixedToPrefixedUnitsName(unprefixedUnitsName, this.getUnitPrefixForColumn());
   }
   getUnprefixedUnitsName(): string {
-    return this.unprefixedUnitsName ?? kUndefined;
+    return this.unprefixedUnitsName ?? kUnknownUnits;
   }
   /** That of all columns of the calculation. */
   getUnitPrefixForColumn(): UnitPrefix {
     return this.calculationDescriptor.unitsPrefix;
-  }
-  private resetUnits(): void {
-    runInAction(() => {
-      this.unprefixedUnitsName = undefined;
-      this.resultsAtom.reportChanged();
-    });
   }
 
   // Detection of cycles
@@ -353,12 +348,16 @@ export class RangeCalculationImpl {
   onCAFEvent(subject: object, eventId: string, data: unknown): void {
     if (subject !== this.dataset) return;
     switch (eventId) {
-      case DatasetCAFEventIds.kRegionPositionPreChange:
-        this.regionToResultMap.get((data as RangeRegion).id)?.blank();
+      case DatasetCAFEventIds.kRegionPositionPreChange: {
+        const result = this.regionToResultMap.get((data as RangeRegion).id);
+        if (!result) return;
+        result.blank();
         this.notify(RangeCalcEvents.kClearedColumn);
         return;
+      }
       case DatasetCAFEventIds.kRegionPositionPostChange:
-        this.regionToResultMap.delete((data as RangeRegion).id);
+        // Most columns have nothing of it: it is of another type, or was not asked for.
+        if (!this.regionToResultMap.delete((data as RangeRegion).id)) return;
         // A summary that is under way may have its old value.
         this.clearQueuedCalcsTasks();
         break;
@@ -368,13 +367,11 @@ export class RangeCalculationImpl {
       case DatasetCAFEventIds.kAnnotationRename:
         if (this.calculationClassName !== kCommentText) return;
         this.clearColumn(false);
-        this.notify(RangeCalcEvents.kQueueVisibleRows);
-        return;
+        break;
       default:
         return;
     }
-    // It may stand in blocks with other units now.
-    this.resetUnits();
+    runInAction(() => this.resultsAtom.reportChanged());
     this.notify(RangeCalcEvents.kQueueVisibleRows);
   }
 
@@ -435,7 +432,10 @@ export class RangeCalculationImpl {
   private onResultsVoid(): void {
     for (const [id, result] of this.regionToResultMap) if (!result.isCalculating) this.regionToResultMap.delete(id);
     this.clearQueuedCalcsTasks();
-    this.resetUnits();
+    runInAction(() => {
+      this.unprefixedUnitsName = undefined;
+      this.resultsAtom.reportChanged();
+    });
     this.notify(RangeCalcEvents.kQueueVisibleRows);
   }
 

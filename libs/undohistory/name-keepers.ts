@@ -26,7 +26,14 @@ const NameChangeSchema = z.discriminatedUnion('of', [
     from: SignalNamesSchema,
     to: SignalNamesSchema,
   }),
-  z.object({ of: z.enum(['region type', 'group']), id: z.string(), from: z.string(), to: z.string() }),
+  z.object({
+    of: z.enum(['region type', 'group']),
+    id: z.string(),
+    from: z.string(),
+    to: z.string(),
+    /** Which of the names another one has as well, before and after: the thing joins that one, or parts from it again. */
+    othersHave: z.enum(['from', 'to']).optional(),
+  }),
 ]);
 
 export type NameChange = z.infer<typeof NameChangeSchema>;
@@ -64,8 +71,14 @@ let outsideSteps: NameChange[] = [];
 let whenSettled: (() => void)[] = [];
 
 /** As its undo makes it. */
-export const reverseChange = (change: NameChange): NameChange =>
-  ({ ...change, from: change.to, to: change.from }) as NameChange;
+export function reverseChange(change: NameChange): NameChange {
+  if (change.of === 'signal') return { ...change, from: change.to, to: change.from };
+  const { from, to, othersHave } = change;
+  return { ...change, from: to, to: from, othersHave: othersHave && (othersHave === 'from' ? 'to' : 'from') };
+}
+
+/** Else whatever is kept under the old name may mean those that still have it. */
+export const isOldNameGone = (change: NameChange): boolean => change.of === 'signal' || change.othersHave !== 'from';
 
 /** Returns what ends it. */
 export function registerNameKeeper<Former>(keeper: NameKeeper<Former>): () => void {

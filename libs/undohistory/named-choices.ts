@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { type NameChange, registerNameKeeper, reverseChange } from './name-keepers';
+import { isOldNameGone, type NameChange, registerNameKeeper, reverseChange } from './name-keepers';
 
 /** `Choice` is plain data. */
 export interface NamedChoices<Choice> {
@@ -9,7 +9,7 @@ export interface NamedChoices<Choice> {
   /** By what tells them apart. */
   get(): Readonly<Record<string, Choice>>;
   set(id: string, choice: Choice): void;
-  /** Called when the names have changed. */
+  /** Called when the names have changed, with those changes that leave nobody under the old name. */
   rename(choice: Choice, changes: readonly NameChange[]): Choice;
 }
 
@@ -23,9 +23,10 @@ export function followNamesInChoices<Choice>({ key, schema, ...choices }: NamedC
   const replaced = z.record(z.string(), z.object({ from: schema, to: schema }));
   const follow = (changes: readonly NameChange[], toPutBack: z.infer<typeof replaced> = {}) => {
     const changed: z.infer<typeof replaced> = {};
+    const followed = changes.filter(isOldNameGone);
     for (const [id, choice] of Object.entries(choices.get())) {
       const known = toPutBack[id];
-      const next = known && areEqual(known.to, choice) ? known.from : choices.rename(choice, changes);
+      const next = known && areEqual(known.to, choice) ? known.from : choices.rename(choice, followed);
       if (areEqual(next, choice)) continue;
       changed[id] = { from: choice, to: next };
       choices.set(id, next);

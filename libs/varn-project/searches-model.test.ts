@@ -1,4 +1,5 @@
 import { makeTag, type Tag } from 'libs/chart-dataset/tags';
+import { announceName, doWithNames, reverseChange, undoWithNames } from 'libs/undohistory/name-keepers';
 import { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import { beforeEach, expect, test } from 'vitest';
 import { setGlobalProjectInstance } from './project-access';
@@ -65,4 +66,16 @@ test('region types and groups are searched for under their new names, until undo
   searches.setSearchTags([makeTag('pedal', 'REGION')]);
   history.undo();
   expect([...names(), ...(searches.regionTags ?? [])]).toEqual(['rat, lever', 'rat', 'lever', 'lever']);
+});
+
+test('a region type that was joined with another one parts from it with what was its own', () => {
+  const [typed, meant] = [makeTag('Lever', 'REGION'), lever];
+  searches.uaSave([typed]);
+  searches.uaSave([meant]);
+  const step: Parameters<typeof doWithNames>[0] = {};
+  const change = { of: 'region type', id: '1', from: 'Lever', to: 'lever', othersHave: 'to' } as const;
+  doWithNames(step, false, () => announceName(change));
+  expect(saved()).toEqual(['lever', 'lever']);
+  undoWithNames(step, () => announceName(reverseChange(change)));
+  expect(saved()).toEqual(['Lever', 'lever']);
 });

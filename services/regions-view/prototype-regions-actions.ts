@@ -79,7 +79,7 @@ export class MergeRegionPrototypesAction extends RegionTypesAction<{ typeId: str
     types.change(intoId, into => {
       types.items = types.items.filter(({ id }) => id !== merged.id);
       into.otherIds = [...into.otherIds, ...merged.ids];
-      announceName({ of: 'region type', id: merged.id, from: merged.type, to: into.type });
+      announceName({ of: 'region type', id: merged.id, from: merged.type, to: into.type, othersHave: 'to' });
     });
   }
   undo(): void {
@@ -87,7 +87,7 @@ export class MergeRegionPrototypesAction extends RegionTypesAction<{ typeId: str
     types.change(intoId, into => {
       types.items = types.items.toSpliced(this.place, 0, merged.clone());
       into.otherIds = into.otherIds.filter(id => !merged.hasId(id));
-      announceName({ of: 'region type', id: merged.id, from: into.type, to: merged.type });
+      announceName({ of: 'region type', id: merged.id, from: into.type, to: merged.type, othersHave: 'from' });
     });
   }
 }

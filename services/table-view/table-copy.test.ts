@@ -69,7 +69,7 @@ test('a subject of two groups is written once for GraphPad, counts are whole, an
     expect.stringMatching(/^cat \(Recording 1\),,\d+$/),
   ]);
   const displayed = await write('as-displayed');
-  expect(displayed.slice(0, 4)).toEqual([',,No type,New column', ',,ECG,', ',,Cycle Count,', ',,,']);
+  expect(displayed.slice(0, 4)).toEqual(['\uFEFF,,No type,New column', ',,ECG,', ',,Cycle Count,', ',,,']);
   expect(displayed[4]).toMatch(/^Old:,Mean,\d+\.000,-$/);
 
   for (const signal of opened.signals) signal.setName('=HYPERLINK(C5)');

@@ -369,8 +369,10 @@ test('a region changes nothing of other recordings, and after a step in all of t
   await session.load();
   const columns = () => dataAccess.regionTypeInfos[0]?.allChannelsList;
   const recordings = () => [...dataAccess.tableRecordings.values()].map(({ types }) => types);
-  const before = { columns: columns(), recordings: recordings() };
+  const rows = () => session.table.table2D.cells;
+  const before = { columns: columns(), recordings: recordings(), rows: rows() };
   addRegion('d');
+  expect([rows()[1] === before.rows[1], rows().length]).toEqual([true, before.rows.length + 1]);
   expect(columns()).toBe(before.columns);
   expect(recordings().map((types, index) => types === before.recordings[index])).toEqual([true, false]);
 
@@ -505,6 +507,9 @@ test('every block of columns has the same rows, however few regions a type has',
     ['Mean', 'Mean', 'Mean'],
     ['', '1', '3'],
   ]);
+  void dataAccess.uaSetEnabledRegion('A', false);
+  expect(draw()).toEqual([['Mean'], ['Mean'], ['3']]);
+  void dataAccess.uaSetEnabledRegion('A', true);
   const { columnWidths, rowHeights } = session.table.table2D;
   expect([columnWidths, new Set(rowHeights)]).toEqual([[112, 112, 112], new Set([24])]);
   expect(session.shown[0]!.slice(1)).toEqual(['', '']); // nobody in the group has these signals

@@ -30,8 +30,11 @@ export interface RangeView {
 /** One thing that can be worked out for a range. Projects hold the names: never change one. */
 export interface RangeClass {
   className: string;
+  /** The heading under which lists have it. */
   groupName: string;
   description: string;
+  /** What it is worked out from. Cycles are looked for in whole blocks, and found as the signal's settings say. */
+  source: 'samples' | 'cycles' | 'comments';
   /** From that of the signal, unprefixed. */
   unit: (signalUnit: string) => string;
   /** What the unit text needs from the signal: without it, blocks in different units make no difference. */
@@ -46,10 +49,11 @@ export interface RangeClass {
   calculate: (view: RangeView) => number | string | undefined;
 }
 
-type Marks = Partial<Pick<RangeClass, 'isRelative' | 'needsOneBlock' | 'isQuick'>>;
+type Marks = Partial<Pick<RangeClass, 'isRelative' | 'needsOneBlock' | 'isQuick' | 'source'>>;
 const relative: Marks = { isRelative: true };
 const oneBlock: Marks = { needsOneBlock: true };
 const quick: Marks = { isQuick: true };
+const ofComments: Marks = { ...quick, source: 'comments' };
 
 /** In the order of lists. */
 export const kRangeClasses: readonly RangeClass[] = [
@@ -106,9 +110,9 @@ export const kRangeClasses: readonly RangeClass[] = [
     '',
     'Comments in the range.',
     ({ comments }) => comments.filter(text => text !== '').join('; '),
-    quick,
+    ofComments,
   ),
-  other('Comments', 'Comment Count', '', 'Number of comments in the range.', view => view.comments.length, quick),
+  other('Comments', 'Comment Count', '', 'Number of comments in the range.', view => view.comments.length, ofComments),
 ];
 
 function ofValues(
@@ -121,6 +125,7 @@ function ofValues(
     className,
     groupName: 'Statistics',
     description,
+    source: 'samples',
     unit: signalUnit => signalUnit,
     isInSignalUnit: true,
     isRelative: false,
@@ -139,8 +144,19 @@ function other(
   calculate: RangeClass['calculate'],
   marks: Marks = {},
 ): RangeClass {
-  const base = { isInSignalUnit: false, isRelative: false, needsOneBlock: false, isQuick: false };
-  return { className, groupName, description, unit: () => unit, ...base, ...marks, calculate };
+  return {
+    className,
+    groupName,
+    description,
+    source: 'samples',
+    unit: () => unit,
+    isInSignalUnit: false,
+    isRelative: false,
+    needsOneBlock: false,
+    isQuick: false,
+    ...marks,
+    calculate,
+  };
 }
 
 function ofCycles(
@@ -149,10 +165,11 @@ function ofCycles(
   description: string,
   calculate: (cycles: RangeCycles) => number | undefined,
 ): RangeClass {
-  return other('Cyclic Measurements', className, unit, description, view => {
+  const calculateOf = (view: RangeView) => {
     const value = calculate(view.cycles());
     return Number.isNaN(value) ? undefined : value;
-  });
+  };
+  return other('Cyclic Measurements', className, unit, description, calculateOf, { source: 'cycles' });
 }
 
 function ofCycleValues(
@@ -164,6 +181,7 @@ function ofCycleValues(
   return {
     ...ofValues(className, description, () => undefined, marks),
     groupName: 'Cyclic Measurements',
+    source: 'cycles',
     calculate: view => meanOf(view.cycles().cycles, value),
   };
 }

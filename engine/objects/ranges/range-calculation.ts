@@ -134,7 +134,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
 
   /** The filling block has grown to this length, or ended with it. */
   grown(block: number, seconds: number, isEnded: boolean): void {
-    if (this.kind.groupName === 'Comments') return;
+    if (this.kind.source === 'comments') return;
     const isPatient = (this.options.createFlags & RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord) !== 0;
     const isConcerned = this.isIncomplete || touches(this.selected, block);
     if (seconds < this.noticedAt) this.noticedAt = 0;
@@ -151,7 +151,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   }
 
   private get hasCycles(): boolean {
-    return this.kind.groupName === 'Cyclic Measurements';
+    return this.kind.source === 'cycles';
   }
 
   private get usesDelta(): boolean {
@@ -167,9 +167,9 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   }
 
   private dependsOn(reason: number): boolean {
-    if (reason === Flags.kRangeCalcCommentChange) return this.kind.groupName === 'Comments';
+    if (reason === Flags.kRangeCalcCommentChange) return this.kind.source === 'comments';
     if (reason === Flags.kRangeCalcMarkerChange) return this.kind.isRelative && this.usesDelta;
-    return reason !== Flags.kRangeCalcUnitsChange || this.kind.groupName !== 'Comments';
+    return reason !== Flags.kRangeCalcUnitsChange || this.kind.source !== 'comments';
   }
 
   private notify(reason: number): void {

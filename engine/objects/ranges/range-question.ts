@@ -92,7 +92,7 @@ export function makeRangeQuestion(
       right: right * block.secsPerTick,
     }));
   };
-  const needsComments = kinds.some(({ groupName }) => groupName === 'Comments');
+  const needsComments = kinds.some(({ source }) => source === 'comments');
   const annotations = needsComments ? dataset.annotations.all().filter(dataset.annotationsOn([channel.id])) : [];
   const commentsOf = (range: TickRange): string[] =>
     commentsInRange(
@@ -101,15 +101,21 @@ export function makeRangeQuestion(
       positionIn(blocks, lastOf(range), range.endOffset),
       block => blocks[block]?.ticks ?? 0,
     );
-  const delta = usesDelta && kinds.some(({ isRelative }) => isRelative) ? dataset.deltaOf(channel.id) : undefined;
+  const reference = usesDelta && kinds.some(({ isRelative }) => isRelative) ? dataset.deltaOf(channel.id) : undefined;
+  // Both note the signals that they name.
+  const parts = ranges.map(partsOf);
+  const delta = reference && {
+    signal: placeIn(reference.block),
+    at: reference.offset * reference.block.secsPerTick,
+  };
   return {
     classNames: kinds.map(({ className }) => className),
-    ranges: packRanges(ranges.map(partsOf)),
+    ranges: packRanges(parts),
+    signals: Array.from(signals.values(), ({ signal }) => signal),
     comments: needsComments ? ranges.map(commentsOf) : undefined,
-    delta: delta && { signal: placeIn(delta.block), at: delta.offset * delta.block.secsPerTick },
+    delta,
     preset: cycles?.preset ?? '',
     detectionValue: cycles?.value,
-    signals: Array.from(signals.values(), ({ signal }) => signal),
   };
 }
 

@@ -160,7 +160,7 @@ function fewFor(classNames: readonly string[]): number {
 }
 
 function needsCycles(className: string): boolean {
-  return findRangeClass(className).groupName === 'Cyclic Measurements';
+  return findRangeClass(className).source === 'cycles';
 }
 
 function isCalculated({ piece }: DescribedSignal): boolean {

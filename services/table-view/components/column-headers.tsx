@@ -74,8 +74,7 @@ export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColu
 }: RegionTypeProps & { left: number }) {
   const { table, info } = props;
   const { uiState } = table.dataAccess;
-  const { regionType, visibleChannelsList, regionsState } = info;
-  const [region] = regionsState.keys();
+  const { regionType, visibleChannelsList, color } = info;
   const width = table.structure.getRegionTypeColumnWidthPixels(regionType);
   const titleOffset = useTitleOffset(table, left, width);
   return (
@@ -83,7 +82,7 @@ export const TableRegionTypeColumnHeader = observer(function TableRegionTypeColu
       <RegionTitle
         type="button"
         title={regionType}
-        style={{ borderColor: region && rgbToCss(region.displayColor), paddingLeft: kTitlePadding + titleOffset }}
+        style={{ borderColor: color && rgbToCss(color), paddingLeft: kTitlePadding + titleOffset }}
         onClick={alone(() => uiState.selection.setRegionType(info))}
         onPointerEnter={() => uiState.setHoveredRegionType(info)}
         onPointerLeave={() => uiState.setHoveredRegionType(undefined)}

@@ -1,7 +1,11 @@
+import { Slices } from 'libs/utility/slices';
 import { Reaction } from 'mobx';
 import { useEffect, useReducer, useRef } from 'react';
+import { flushSync } from 'react-dom';
 
 const kLeastMsBetween = 100;
+/** After a change in all recordings each header has hundreds of values to look at: one is drawn after the other. */
+const drawings = new Slices(run => run());
 
 /**
  * For what changes hundreds of times a second, such as values that arrive one by one. The component reads what it shows through
@@ -25,7 +29,8 @@ export function useUnhurriedReading(): [read: <Value>(work: () => Value) => Valu
     const { current } = state;
     current.reaction ??= new Reaction('unhurried reading', () => {
       clearTimeout(current.timer);
-      current.timer = setTimeout(redraw, Math.max(0, current.lastRead + kLeastMsBetween - performance.now()));
+      const draw = () => drawings.add(() => flushSync(redraw));
+      current.timer = setTimeout(draw, Math.max(0, current.lastRead + kLeastMsBetween - performance.now()));
     });
     const found: Value[] = [];
     current.reaction.track(() => {

@@ -1,4 +1,5 @@
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { lateRegions } from 'libs/varn-regions/late-regions';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -18,8 +19,11 @@ export function canExportTableData(project: FullProject | undefined): boolean {
   return model.dataAccess.enabledRegionTypeInfos.length > 0 && !model.dataAccess.data.loading;
 }
 
+/** Spreadsheets take a file without it for one in the system's old code page, and "µS" for "ÂµS". Programs stumble over it. */
+const kByteOrderMark = '\uFEFF';
+
 const kBuilders: Readonly<Record<TableExport, (structure: TableStructure, dataAccess: TableDataAccess) => string>> = {
-  'as-displayed': getTableCsvAsDisplayed,
+  'as-displayed': (structure, dataAccess) => kByteOrderMark + getTableCsvAsDisplayed(structure, dataAccess),
   graphpad: getTableCsvForGraphPad,
   flattened: (structure, dataAccess) => [...streamTableToFlattenedCsv(structure, dataAccess)].join(''),
 };
@@ -34,6 +38,7 @@ export async function exportTableDataToFile(
   if (!model?.view || !model.dataAccess) throw new Error('No table view to export');
   const { dataAccess } = model;
   const { structure } = model.table;
+  lateRegions.finish();
   await waitForTableValues(structure, dataAccess);
   await getHost().saveText(filePath, kBuilders[structureName](structure, dataAccess));
 }

@@ -3,6 +3,7 @@ import { stringify } from 'csv-stringify/browser/esm/sync';
 import { unitOfDifference } from 'engine/functions/units';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { CellStateFlags } from 'libs/range-calc/cell-state-flags';
+import { kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import type { ValueCell } from '../table/table-cells';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -87,7 +88,7 @@ function describeValue(
     regionEndBlock: region.rightTickPos.blockIndex,
     regionEndTime_s: region.rightSecondsFromStartOfBlockStr,
     signal: cell.id.channel,
-    unit: flags & CellStateFlags.kIsDelta ? unitOfDifference(unit) : unit,
+    unit: flags & CellStateFlags.kIsDelta ? unitOfDifference(unit) : unit === kUnknownUnits ? '' : unit,
     calculation: calculation.calculationClassName,
     value: hasNoSingleValue ? Number.NaN : value,
   };

@@ -4,12 +4,11 @@
  */
 import { powerUnit, productUnit, quotientUnit } from 'engine/functions/units';
 import { UnitPrefix } from 'engine/protocol/enums';
+import { kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import { choosePrefix, scaleUnitsToPrefixedUnits, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { kUnitPrefixes } from 'libs/zorbel-sys/zorbel-enums';
 import { type CalculatedColumnExpression, combine, roundResult, toFourDigits } from './calculated-column-expression';
 import type { ColumnSummary, GroupRangeCalculation } from './table-definitions';
-
-const kUndefined = 'undefined';
 
 /** One value, replaced by a new cell when it changes. */
 export class CalculatedCell implements GroupRangeCalculation {
@@ -21,7 +20,7 @@ export class CalculatedCell implements GroupRangeCalculation {
     /** In plain units. */
     readonly value: number | string | undefined,
     readonly displayValue: string,
-    private readonly plainUnit = kUndefined,
+    private readonly plainUnit = kUnknownUnits,
     private readonly prefix = UnitPrefix.kUndefinedPrefix,
     readonly isCalculating = false,
     readonly isError = false,
@@ -56,7 +55,7 @@ function joinUnits(operator: string, a: Unit, b: Unit): Unit {
   if (operator === '/') return quotientUnit(a, b);
   return a === b ? a : undefined;
 }
-const known = (unit: string): Unit => (unit === kUndefined ? undefined : unit);
+const known = (unit: string): Unit => (unit === kUnknownUnits ? undefined : unit);
 
 /** The expression of one summary of each of its columns. Nothing when some column has no number there. */
 export function calculateCell(
@@ -89,7 +88,7 @@ export class ColumnUnit {
   }
 
   get name(): string {
-    return this.plain === undefined ? kUndefined : unprefixedToPrefixedUnitsName(this.plain, this.prefix);
+    return this.plain === undefined ? kUnknownUnits : unprefixedToPrefixedUnitsName(this.plain, this.prefix);
   }
 
   /** Variances and counts have another unit than the column, and say so beside the number. */

@@ -2,6 +2,7 @@ import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import { localise } from 'libs/localisation/localise';
 import { objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { getDataCalculationsStore } from 'libs/range-calc/data-calculations-store';
+import { kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import { userAction } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
@@ -21,8 +22,6 @@ import type { ColumnSummary, TableGroup } from './table-definitions';
 import type { TableSummaryOptions } from './table-summary-options';
 
 export const kNewColumnName = localise('table-calculated-column.new-name', 'New column');
-const kUndefined = 'undefined';
-
 const kCalculatingCell = new CalculatedCell(undefined, '', undefined, undefined, true);
 
 /** What a column asks of the table. */
@@ -64,7 +63,7 @@ export class TableCalculatedColumn extends Persistable {
   @varnSerializable() @observable accessor _unit = '';
   @varnSerializable(objectNoRefs()) @observableRef accessor expression = new CalculatedColumnExpression();
   /** That of the cells. */
-  @observable accessor prefixedUnitsName = kUndefined;
+  @observable accessor prefixedUnitsName = kUnknownUnits;
   /** Why no cell can be worked out. */
   @observable accessor errorMessage = '';
   /** By group and summary. */
@@ -175,8 +174,8 @@ export class TableCalculatedColumn extends Persistable {
     return kErrorCalculation;
   }
   /** What the number beside the name of the summary is, where several columns are joined. */
-  getNote({ noteForColumns }: SummaryCalculation): string | undefined {
-    return this.expression.columnIdentifiers.length > 1 ? noteForColumns : undefined;
+  getNote({ note, noteForColumns }: SummaryCalculation): string | undefined {
+    return this.expression.columnIdentifiers.length > 1 ? noteForColumns : note;
   }
   getCalcClassname({ calcName }: ColumnReference): string | undefined {
     return getDataCalculationsStore().getClassName(calcName);

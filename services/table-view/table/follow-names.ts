@@ -5,10 +5,9 @@
  * shown may also hold for others of the old name: it stays stored, and is copied to the new name unless that has something of its
  * own.
  */
-import type { NameChange, NameKeeper, SignalNameChange } from 'libs/undohistory/name-keepers';
+import { isOldNameGone, type NameChange, type NameKeeper, type SignalNameChange } from 'libs/undohistory/name-keepers';
 import { getProject } from 'libs/varn-project/project-access';
 import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
-import { getRegionTypes } from 'libs/varn-regions/region-types-access';
 import { z } from 'zod';
 import { renameInExpression } from './calculated-column-expression';
 import { CyclicMeasurementsChoiceSchema, TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
@@ -199,7 +198,8 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
       const entries = [...(kStores[store]?.entries(table) ?? [])];
       const hides = kStores[store]?.schema === kMark;
       for (const change of renamed) {
-        if (hides && joinsOtherRegions(change)) continue;
+        // What hid the regions of the type must not hide those that had the name before.
+        if (hides && change.of !== 'signal' && change.othersHave === 'to') continue;
         const [from, to] = namesOf(change);
         for (const [key, value] of entries) {
           const newKey = key.with(place, to);
@@ -209,17 +209,12 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
     }
   }
 }
-/** The regions of the type stand under a name that others had before. What hid them must not hide those. */
-const joinsOtherRegions = ({ of, id, to }: NameChange): boolean =>
-  of === 'region type' && getRegionTypes(getProject())?.items.some(type => type.type === to && type.id !== id) === true;
 const namesOf = ({ from, to }: NameChange): [string, string] =>
   typeof from === 'string' ? [from, to as string] : [from.name, (to as SignalNameChange['to']).name];
 
 function withNewNames(text: string, changes: readonly NameChange[]): string {
   const signals = changes.filter(change => change.of === 'signal');
-  // Regions of another type may still have the name.
-  const isGone = (name: string) => getRegionTypes(getProject())?.item(name) === undefined;
-  const types = changes.filter(change => change.of === 'region type' && isGone(change.from));
+  const types = changes.filter(change => change.of === 'region type' && isOldNameGone(change));
   const holders = getProject()?.recordings.recordingHolders ?? [];
   return renameInExpression(text, (type, name) => {
     const renamed = signals.find(({ from, to }) => from.name === name && to.name !== name);

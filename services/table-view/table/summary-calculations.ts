@@ -2,6 +2,7 @@
 import { powerUnit } from 'engine/functions/units';
 import type { UnitPrefix } from 'engine/protocol/enums';
 import { localise } from 'libs/localisation/localise';
+import { kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import { scaleUnitsToPrefixedUnits } from 'libs/range-calc/units-text';
 
 export interface SummaryCalculation {
@@ -14,11 +15,11 @@ export interface SummaryCalculation {
   scaleUnitsToPrefixedUnits?(prefix: UnitPrefix): number;
   /** The result is no difference, even where the values are. */
   readonly deltaNotRelevant?: boolean;
-  /** Of the number that a calculated column has here, which is no summary of the column's own values. */
+  /** What its name does not say. */
+  readonly note?: string;
+  /** In its place, of the number that a calculated column has here, which is no summary of the column's own values. */
   readonly noteForColumns?: string;
 }
-
-const kUndefined = 'undefined';
 
 function mean(values: readonly number[]): number | undefined {
   if (values.length === 0) return undefined;
@@ -54,23 +55,32 @@ const extreme =
     return best;
   };
 
-const squared = (unit: string): string => (unit === kUndefined ? unit : powerUnit(unit, 2));
+/** Other programs may take one less, which makes more of a difference the fewer subjects there are. */
+const kDividedByNumber = localise(
+  'table-summary.divided-by-number',
+  'Divided by the number of values, not by one less',
+);
+
+const squared = (unit: string): string => (unit === kUnknownUnits ? unit : powerUnit(unit, 2));
 
 const kSummaryCalculations: readonly SummaryCalculation[] = [
   { name: 'Mean', calculate: mean },
   {
     name: 'Standard Deviation',
     calculate: deviation,
+    note: kDividedByNumber,
     noteForColumns: localise('table-summary.of-deviations', 'Calculated from the standard deviations of the columns'),
   },
   {
     name: 'Standard Error',
     calculate: error,
+    note: kDividedByNumber,
     noteForColumns: localise('table-summary.of-errors', 'Calculated from the standard errors of the columns'),
   },
   {
     name: 'Variance',
     calculate: variance,
+    note: kDividedByNumber,
     convertUnits: squared,
     scaleUnitsToPrefixedUnits: prefix => scaleUnitsToPrefixedUnits(prefix) ** 2,
     noteForColumns: localise('table-summary.of-variances', 'Calculated from the variances of the columns'),

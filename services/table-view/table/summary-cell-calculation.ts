@@ -1,6 +1,7 @@
 import { UnitPrefix } from 'engine/protocol/enums';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
+import { kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import {
   formatNumberForTable,
   scaleUnitsToPrefixedUnits,
@@ -21,8 +22,6 @@ import {
 } from './table-definitions';
 
 const kStartCalcTimeoutms = 100;
-const kUndefined = 'undefined';
-
 interface Source {
   readonly calculation: ColumnRangeCalculation;
   readonly regions: readonly ReadonlyRegion[];
@@ -114,15 +113,15 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
   }
   getUnits(): string {
     const { unprefixedUnitsName, summaryCalculation } = this;
-    const isKnown = unprefixedUnitsName !== undefined && unprefixedUnitsName !== kUndefined;
+    const isKnown = unprefixedUnitsName !== undefined && unprefixedUnitsName !== kUnknownUnits;
     const units = isKnown
       ? unprefixedToPrefixedUnitsName(unprefixedUnitsName, this.getUnitPrefixForColumn())
-      : kUndefined;
+      : kUnknownUnits;
     return summaryCalculation.convertUnits?.(units) ?? units;
   }
   getUnprefixedUnitsName(): string {
-    const { unprefixedUnitsName = kUndefined, summaryCalculation } = this;
-    if (unprefixedUnitsName === kUndefined) return kUndefined;
+    const { unprefixedUnitsName = kUnknownUnits, summaryCalculation } = this;
+    if (unprefixedUnitsName === kUnknownUnits) return kUnknownUnits;
     return summaryCalculation.convertUnits?.(unprefixedUnitsName) ?? unprefixedUnitsName;
   }
   getUnitPrefixForColumn(): UnitPrefix {
@@ -201,8 +200,8 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
       return runInAction(() => {
         this.sources = sources;
         const names = sources.map(({ calculation }) => calculation.getUnprefixedUnitsName());
-        const [unit, ...others] = new Set(names.filter(name => name !== kUndefined && name !== ''));
-        this.unprefixedUnitsName = unit ?? names.find(name => name !== kUndefined);
+        const [unit, ...others] = new Set(names.filter(name => name !== kUnknownUnits && name !== ''));
+        this.unprefixedUnitsName = unit ?? names.find(name => name !== kUnknownUnits);
         // Where only some recordings have a delta reference, the values themselves are summarised.
         this.hasDelta = differences.length > 0 && differences.length === values.length;
         this.isError = false;

@@ -1,19 +1,23 @@
 /** The table as one grid of cells, with the sizes and lines that they get. */
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { computed, type IComputedValue } from 'mobx';
 import { getAllStyles, type StyleName, type StyleTable } from './table-cell-styles';
 import { type CellModel, type CellStyles, EmptyCell, type TableCell } from './table-cells';
-import type { RegionTypeInfo } from './table-channel';
+import { RegionTypeInfo } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
+import type { TableDatasetSubject } from './table-dataset-subject';
 import type { TableGroup } from './table-definitions';
 import { kTableCellWidthPix, kTableRowHeightPixels } from './table-layout';
 import type { TableColumn, TableStructure } from './table-structure';
 
-export interface Table2D {
+/** Cells with the sizes, in pixels, that their rows and columns need. */
+interface Cells {
   /** Rows from the top, each from the left. */
   readonly cells: readonly (readonly TableCell[])[];
-  /** In pixels. */
   readonly rowHeights: readonly number[];
   readonly columnWidths: readonly number[];
+}
+export interface Table2D extends Cells {
   readonly style: StyleTable;
 }
 
@@ -28,36 +32,24 @@ const isLast = ({ index, count }: Place): boolean => index === count - 1;
 
 /** Subject rows of collapsed groups are left out, unless `onlyVisible` is false. */
 export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStructure, onlyVisible = true): Table2D {
-  const grid = new GridBuilder();
+  const styling = currentStyling.get();
+  const grid = new GridBuilder(styling.style);
   if (!dataAccess.data.initCalled) return grid;
   const { enabledRegionTypeInfos, enabledGroups, groupDisplayOptions, calculatedColumns } = dataAccess;
 
   /** Else the names at the left, which have a row for that of the group, would stand beside values of others. */
-  const addGroupRow = (info?: RegionTypeInfo) => {
+  const addGroupRow = (rows: RowsBuilder, info?: RegionTypeInfo) => {
     const numbers = info?.visibleChannelsList.map(({ calculations }) => Math.max(1, calculations.length)) ?? [];
     const models = (numbers.length > 0 ? numbers : [1]).map(count => Array<GridModel>(count).fill('empty of group'));
-    grid.addRow(models, grid.getSummaryStyling(0));
+    rows.add(models, styling.ofSummary(0));
   };
   const hasSummaries = dataAccess.summaryOptions.enabledSummaryNames.length > 0;
 
-  const addSubjects = (group: TableGroup, column: TableColumn, info: RegionTypeInfo | undefined) => {
+  const addSubjects = (group: TableGroup, column: TableColumn) => {
     if (onlyVisible && !groupDisplayOptions.isGroupExpanded(group.name)) return;
     const blocks = structure.getSubjectBlocksForGroup(group, column);
-    // A calculated column has one cell in each row.
-    const fillers = info && info.visibleChannelsList.length > 0 ? info.visibleChannelsList : undefined;
     blocks.forEach(({ subject }, index) => {
-      const count = structure.getMaxSubjectBlockRows(subject);
-      const rows = info ? structure.getRowsForSubjectBlock(subject, info) : [];
-      for (let row = 0; row < count; row++) {
-        const styling = grid.getStyling({ index: row, count }, { index, count: blocks.length });
-        const { region } = rows[row] ?? {};
-        const models = region
-          ? structure.getCellsForRegion(group, subject, region)
-          : (fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty')) ?? [
-              ['empty'],
-            ]);
-        grid.addRow(models, styling, region);
-      }
+      grid.add(getRowsOfSubject(structure, group, column, subject, { index, count: blocks.length }));
     });
   };
 
@@ -65,53 +57,137 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
     grid.startBlock();
     for (const group of enabledGroups) {
       const { regionType, visibleChannelsList } = info;
+      const rows = new RowsBuilder();
       structure
         .getSummaryRowsForGroupBlock(group, regionType, visibleChannelsList)
         .forEach(({ groupRowData }, summaryRow) => {
           const models = structure.getSummaryCellModels(group, regionType, visibleChannelsList, groupRowData);
-          grid.addRow(models.length > 0 ? models : [['empty']], grid.getSummaryStyling(summaryRow));
+          rows.add(models.length > 0 ? models : [['empty']], styling.ofSummary(summaryRow));
         });
-      if (!hasSummaries) addGroupRow(info);
-      addSubjects(group, info, info);
+      if (!hasSummaries) addGroupRow(rows, info);
+      grid.add(rows);
+      addSubjects(group, info);
     }
   }
   for (const column of calculatedColumns) {
     grid.startBlock();
     for (const { group } of structure.getGroupBlocks(column)) {
+      const rows = new RowsBuilder();
       structure.getSummaryRowsForCalculatedGroupBlock(group, column).forEach(({ groupRowData }, summaryRow) => {
         const cell = structure.makeCalculatedSummaryCell(group, groupRowData, column);
-        grid.addRow([[cell]], grid.getSummaryStyling(summaryRow));
+        rows.add([[cell]], styling.ofSummary(summaryRow));
       });
-      if (!hasSummaries) addGroupRow();
-      addSubjects(group, column, undefined);
+      if (!hasSummaries) addGroupRow(rows);
+      grid.add(rows);
+      addSubjects(group, column);
     }
   }
   return grid;
 }
 
-/** The styles of a row's cells: between two of a signal, at the end of a signal, and at that of the block. */
-type RowStyling = Readonly<Record<'between' | 'ofSignal' | 'ofBlock', CellStyles>>;
+type RowsBySubject = WeakMap<TableDatasetSubject, IComputedValue<Cells>[]>;
+const rowsOfSubjects = new WeakMap<TableStructure, WeakMap<TableGroup, WeakMap<TableColumn, RowsBySubject>>>();
+
+function getOrMake<Key extends object, Value>(map: WeakMap<Key, Value>, key: Key, make: () => Value): Value {
+  const known = map.get(key);
+  if (known !== undefined) return known;
+  const made = make();
+  map.set(key, made);
+  return made;
+}
+
+/**
+ * There are hundreds of subjects with some hundreds of cells each, of which a change concerns a few: the others keep their cells
+ * while the table is shown.
+ */
+function getRowsOfSubject(
+  structure: TableStructure,
+  group: TableGroup,
+  column: TableColumn,
+  subject: TableDatasetSubject,
+  { index, count }: Place,
+): Cells {
+  const ofStructure = getOrMake(rowsOfSubjects, structure, () => new WeakMap());
+  const ofGroup = getOrMake(ofStructure, group, () => new WeakMap());
+  const ofColumn = getOrMake(ofGroup, column, (): RowsBySubject => new WeakMap());
+  const byPlace = getOrMake(ofColumn, subject, () => []);
+  const kind = (index === 0 ? 1 : 0) + (index === count - 1 ? 2 : 0);
+  const place = kPlaces[kind] ?? kPlaces[0];
+  byPlace[kind] ??= computed(() => makeRowsOfSubject(structure, group, column, subject, place));
+  return byPlace[kind].get();
+}
+/** In the middle, first, last, and alone. */
+const kPlaces = [
+  { index: 1, count: 3 },
+  { index: 0, count: 3 },
+  { index: 2, count: 3 },
+  { index: 0, count: 1 },
+] as const satisfies readonly Place[];
+
+function makeRowsOfSubject(
+  structure: TableStructure,
+  group: TableGroup,
+  column: TableColumn,
+  subject: TableDatasetSubject,
+  place: Place,
+): Cells {
+  const info = column instanceof RegionTypeInfo ? column : undefined;
+  // A calculated column has one cell in each row.
+  const fillers = info && info.visibleChannelsList.length > 0 ? info.visibleChannelsList : undefined;
+  const styling = currentStyling.get();
+  const count = structure.getMaxSubjectBlockRows(subject);
+  const regions = info ? structure.getRowsForSubjectBlock(subject, info) : [];
+  const rows = new RowsBuilder();
+  for (let row = 0; row < count; row++) {
+    const { region } = regions[row] ?? {};
+    const models = region
+      ? structure.getCellsForRegion(group, subject, region)
+      : (fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty')) ?? [
+          ['empty'],
+        ]);
+    rows.add(models, styling.of({ index: row, count }, place), region);
+  }
+  return rows;
+}
 
 /** Lays blocks of columns side by side, each from the top row down. */
 class GridBuilder implements Table2D {
-  readonly cells: TableCell[][] = [];
+  readonly cells: (readonly TableCell[])[] = [];
   readonly rowHeights: number[] = [];
   readonly columnWidths: number[] = [];
-  readonly style = getAllStyles();
   private nextRow = 0;
-  /** There are few combinations, and many cells. */
-  private readonly stylings = new Map<string, RowStyling>();
+  private firstColumn = 0;
+
+  constructor(readonly style: StyleTable) {}
 
   startBlock(): void {
     this.nextRow = 0;
+    this.firstColumn = this.columnWidths.length;
   }
-  addRow(models: readonly (readonly GridModel[])[], styling: RowStyling, region?: ReadonlyRegion): void {
-    const row = this.nextRow++;
-    let cells = this.cells[row];
-    if (!cells) {
-      cells = [];
-      this.cells[row] = cells;
-    }
+  add({ cells, rowHeights, columnWidths }: Cells): void {
+    cells.forEach((added, index) => {
+      const row = this.nextRow++;
+      const before = this.cells[row];
+      this.cells[row] = before ? [...before, ...added] : added;
+      this.rowHeights[row] = Math.max(this.rowHeights[row] ?? 0, rowHeights[index] ?? 0);
+    });
+    columnWidths.forEach((width, index) => {
+      const column = this.firstColumn + index;
+      this.columnWidths[column] = Math.max(this.columnWidths[column] ?? 0, width);
+    });
+  }
+}
+
+/** Rows of one block of columns. */
+class RowsBuilder implements Cells {
+  readonly cells: TableCell[][] = [];
+  readonly rowHeights: number[] = [];
+  readonly columnWidths: number[] = [];
+
+  add(models: readonly (readonly GridModel[])[], styling: RowStyling, region?: ReadonlyRegion): void {
+    const row = this.cells.length;
+    const cells: TableCell[] = [];
+    this.cells.push(cells);
     for (let signal = 0; signal < models.length; signal++) {
       const ofSignal = models[signal] ?? [];
       for (let index = 0; index < ofSignal.length; index++) {
@@ -132,24 +208,33 @@ class GridBuilder implements Table2D {
     this.rowHeights[row] = Math.max(this.rowHeights[row] ?? 0, height);
     this.columnWidths[column] = Math.max(this.columnWidths[column] ?? 0, width);
   }
+}
+
+/** The styles of a row's cells: between two of a signal, at the end of a signal, and at that of the block. */
+type RowStyling = Readonly<Record<'between' | 'ofSignal' | 'ofBlock', CellStyles>>;
+
+/** Of the active theme. There are few combinations, and many cells. */
+class Styling {
+  readonly style = getAllStyles();
+  private readonly known = new Map<string, RowStyling>();
 
   /** Of a row with index and number within its subject, and of the subject within its group. */
-  getStyling(row: Place, subject: Place): RowStyling {
+  of(row: Place, subject: Place): RowStyling {
     const isFirstRow = row.index === 0;
     const isLastRow = isLast(row);
-    return this.stylingOf(
+    return this.join(
       isFirstRow && 'kSubjectTopMargin',
       isFirstRow && subject.index === 0 && 'kStrongBorderTop',
       isLastRow && (isLast(subject) ? 'kStrongBorderBottom' : 'kWeakBorderBottom'),
       isLastRow && 'kSubjectBottomMargin',
     );
   }
-  getSummaryStyling(summaryRow: number): RowStyling {
-    return this.stylingOf(summaryRow === 0 && 'kGroupHeaderMargin');
+  ofSummary(summaryRow: number): RowStyling {
+    return this.join(summaryRow === 0 && 'kGroupHeaderMargin');
   }
-  private stylingOf(...names: readonly (StyleName | false)[]): RowStyling {
+  private join(...names: readonly (StyleName | false)[]): RowStyling {
     const key = names.join();
-    const known = this.stylings.get(key);
+    const known = this.known.get(key);
     if (known) return known;
     const withEdge = (edge: StyleName) => [...names, edge].flatMap(name => (name ? this.style[name] : []));
     const styling = {
@@ -157,10 +242,11 @@ class GridBuilder implements Table2D {
       ofSignal: withEdge('kPaddingRight'),
       ofBlock: withEdge('kMarginRight'),
     };
-    this.stylings.set(key, styling);
+    this.known.set(key, styling);
     return styling;
   }
 }
+const currentStyling = computed(() => new Styling());
 
 function makeTableCell(model: GridModel | undefined, region: ReadonlyRegion | undefined, style: CellStyles): TableCell {
   if (model === 'empty of group') return new EmptyCell(style, true);

@@ -138,7 +138,7 @@ export class SummaryCell {
     readonly id: SummaryCellId | CalculatedCellId,
     readonly getRangeCalc: () => GroupRangeCalculation | undefined,
     /** What the number is, where its row does not say it. */
-    readonly getNote: () => string | undefined = () => undefined,
+    readonly getNote: () => string | undefined,
   ) {}
 
   getIsSelected(): boolean {

@@ -3,15 +3,12 @@ import { getAllChannelColorSelectorColors } from 'libs/color/colors';
 import type { RGB } from 'libs/color/utility';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { computed } from 'mobx';
+import { compareStructural, computed } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { CellColumn } from './table-cells';
 import type { TableContents } from './table-contents';
 import { TableChannelDescriptor } from './table-descriptors';
-import { makeColumnKey, type RegionSignalState, type RegionsOfCells, type RegionsOfType } from './table-recording';
-
-/** By region, since copies of a recording have regions of the same ids. Most regions share their list. */
-export type RegionsState = ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]>;
+import { makeColumnKey, type RegionsOfCells, type RegionsOfType } from './table-recording';
 
 /** A signal and unit that regions of one type have: its columns are the calculations chosen for it. */
 export class TableChannel extends TableChannelDescriptor {
@@ -32,9 +29,6 @@ export class TableChannel extends TableChannelDescriptor {
     return TableChannel.makeKey(this);
   }
 
-  get regionsState(): RegionsState {
-    return this.info.regionsState;
-  }
   /** Channels of a type that was gone meanwhile are different, those of a plain descriptor are not. */
   override equals(other: TableChannelDescriptor | undefined): boolean {
     if (!super.equals(other)) return false;
@@ -54,7 +48,8 @@ export class TableChannel extends TableChannelDescriptor {
     }
     return colors;
   }
-  get colorIndices(): number[] {
+  /** Most regions that come or go leave them as they are. */
+  @computed({ equals: compareStructural }) get colorIndices(): number[] {
     return [...new Set(this.colorForDataset.values())];
   }
   get colors(): RGB[] {
@@ -84,8 +79,10 @@ export class RegionTypeInfo {
   @computed({ equals: haveSameObjects }) get recordings(): readonly RegionsOfType[] {
     return [...this.dataAccess.tableRecordings.values()].flatMap(({ types }) => types.get(this.regionType) ?? []);
   }
-  @computed get regionsState(): RegionsState {
-    return new Map(this.recordings.flatMap(({ states }) => [...states]));
+
+  @computed({ equals: compareStructural }) get color(): RGB | undefined {
+    const [region] = this.recordings[0]?.states.keys() ?? [];
+    return region?.displayColor;
   }
 
   /** Nothing for a signal and unit that no region has. */

@@ -10,7 +10,7 @@ import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { action, compareStructural, computed, observableRef, reaction } from 'mobx';
+import { action, compareStructural, computed, type IComputedValue, observableRef, reaction } from 'mobx';
 import type { Recordings } from 'services/device-recording/recordings';
 import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
@@ -84,6 +84,7 @@ export class TableDataAccess implements TableContents, TableOfActions {
   };
   /** By which `tableRecordings` keeps those that stay. */
   private readonly known = new WeakMap<Dataset, TableRecording>();
+  private readonly foundById = new Map<string, IComputedValue<TableRecording | undefined>>();
   private stopFollowing: (() => void) | undefined;
 
   /** Without a project the table is about to be read. */
@@ -210,17 +211,20 @@ export class TableDataAccess implements TableContents, TableOfActions {
 
   // Region types and signals
 
-  get enabledRegionTypeInfos(): readonly RegionTypeInfo[] {
+  @computed get enabledRegionTypeInfos(): readonly RegionTypeInfo[] {
     const { disabledRegionsNames } = this.regionOptions;
     return this.regionTypeInfos.filter(({ regionType }) => !disabledRegionsNames.includes(regionType));
+  }
+  @computed get enabledTypes(): ReadonlySet<string> {
+    return new Set(this.enabledRegionTypeInfos.map(({ regionType }) => regionType));
   }
   getTableChannel(title: string, regionType: string): TableChannel | undefined {
     const info = this.regionTypeInfos.find(other => other.regionType === regionType);
     return info?.allChannelsList.find(channel => channel.title === title);
   }
-  /** Of all region types. */
+  /** Of all region types that are shown. */
   @computed get visibleTitles(): ReadonlySet<string> {
-    return new Set(this.regionTypeInfos.flatMap(({ visibleTitles }) => [...visibleTitles]));
+    return new Set(this.enabledRegionTypeInfos.flatMap(({ visibleTitles }) => [...visibleTitles]));
   }
 
   // Subjects and groups
@@ -234,15 +238,21 @@ export class TableDataAccess implements TableContents, TableOfActions {
   @computed private get recordingsById(): ReadonlyMap<string, TableRecording> {
     return new Map([...this.tableRecordings].map(([{ id }, recording]) => [id, recording]));
   }
+  /** Whoever has looked for one need not look again when others come. */
+  private getTableRecording(id: string): TableRecording | undefined {
+    const found = this.foundById.get(id) ?? computed(() => this.recordingsById.get(id));
+    this.foundById.set(id, found);
+    return found.get();
+  }
   getRegionsForSubject({ recordingId, name }: TableDatasetSubject): readonly ReadonlyRegion[] {
-    return this.recordingsById.get(recordingId)?.getRegionsOfSubject(name) ?? [];
+    return this.getTableRecording(recordingId)?.getRegionsOfSubject(name) ?? [];
   }
   subjectHasRegions(subject: TableDatasetSubject): boolean {
     return this.getRegionsForSubject(subject).length > 0;
   }
   /** Of one type: the rows that the subject takes in every column. */
   getMaximumRegionsOfSameTypeInSubject({ recordingId, name }: TableDatasetSubject): number {
-    return this.recordingsById.get(recordingId)?.rows.get(name) ?? 0;
+    return this.getTableRecording(recordingId)?.rows.get(name) ?? 0;
   }
   getSignalsForTableDatasetSubject(subject: TableDatasetSubject): { name: string; color: RGB }[] {
     const colors = new Map<string, RGB>();

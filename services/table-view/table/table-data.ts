@@ -239,11 +239,11 @@ export class TableDataImpl {
   /** For all regions, unless some are given. */
   @action private updateRangeCalculationsListForRegions(regions?: ReadonlySet<ReadonlyRegion>): void {
     const { regionTypeInfos, calcDescriptors } = this.dataAccess;
-    for (const { regionType, regionsState } of regionTypeInfos) {
+    for (const { regionType, recordings } of regionTypeInfos) {
       const titles = calcDescriptors.calculationDescriptors.get(regionType);
       // Regions that share their states need the same calculations: with thousands of regions, few are left to be looked at.
       const done = new Set<object>();
-      for (const [region, states] of regionsState) {
+      for (const [region, states] of recordings.flatMap(recording => [...recording.states])) {
         if (!titles || done.has(states) || regions?.has(region) === false) continue;
         done.add(states);
         for (const { displayName, subjectName, unitName, hasCells } of states) {

@@ -1,6 +1,6 @@
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { requireExists } from 'libs/utility/assert';
-import { requestTimeout } from 'libs/utility/timing';
+import { clearRequestTimeout, requestTimeout } from 'libs/utility/timing';
 import type { ResizablePanelBase } from 'libs/varn-layout/resizable-panel-base';
 import { action, computed, observable, observableRef, reaction } from 'mobx';
 import type { RegionPreview } from './table-cells';
@@ -54,13 +54,18 @@ export class TableModel extends Persistable {
     this.stopFollowing?.();
     const { dataAccess } = this;
     dataAccess.init([]);
-    dataAccess.data.setInitCalled();
-    this.stopFollowing = reaction(
+    // Until then there are no cells: those of a large table would hold up the window together with all that they follow from.
+    const begins = requestTimeout(() => dataAccess.data.setInitCalled());
+    const stopFollowing = reaction(
       () => this.table2D.cells,
       cells => dataAccess.data.updateWorld(cells),
       // A grid takes a while: whoever changed something does not wait for it.
       { fireImmediately: true, scheduler: run => void requestTimeout(run) },
     );
+    this.stopFollowing = () => {
+      clearRequestTimeout(begins);
+      stopFollowing();
+    };
   }
   dispose(): void {
     this.stopFollowing?.();

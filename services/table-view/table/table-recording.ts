@@ -1,5 +1,6 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
+import type { SignalId } from 'libs/chart-dataset/signal-id';
 import type { SignalSet } from 'libs/chart-dataset/signal-set';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import { sortRegions } from 'libs/varn-regions/dataset-regions';
@@ -49,7 +50,10 @@ const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean =>
 export class TableRecording {
   constructor(
     readonly dataset: Dataset,
-    private readonly table: { readonly visibleTitles: ReadonlySet<string> },
+    private readonly table: {
+      readonly enabledTypes: ReadonlySet<string>;
+      readonly visibleTitles: ReadonlySet<string>;
+    },
   ) {}
 
   /** In the order of time, which is no news as long as a region that moves passes no other. */
@@ -57,13 +61,14 @@ export class TableRecording {
     return sortRegions(getDatasetRegions(this.dataset).allRegions);
   }
   @computed private get states(): ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]> {
-    const lists: (readonly RegionSignalState[])[] = [];
+    /** By each list that some region has, the first one that is like it. */
+    const lists = new Map<readonly RegionSignalState[], readonly RegionSignalState[]>();
     return new Map(
       getDatasetRegions(this.dataset).allRegions.map(region => {
         const own = getSignalStates(region);
-        const known = lists.find(list => list === own || haveSameStates(list, own));
-        if (!known) lists.push(own);
-        return [region, known ?? own];
+        const known = lists.get(own) ?? [...lists.values()].find(list => haveSameStates(list, own)) ?? own;
+        lists.set(own, known);
+        return [region, known];
       }),
     );
   }
@@ -83,10 +88,12 @@ export class TableRecording {
   /** A region belongs to those who have data in it: an input that is switched off makes no subject. */
   @computed private get regionsOfSubjects(): ReadonlyMap<string, readonly ReadonlyRegion[]> {
     const found = new Map<string, ReadonlyRegion[]>();
+    const namesIn = new Map<readonly RegionSignalState[], ReadonlySet<string>>();
     for (const region of this.regionsByTime) {
-      const names = new Set(
-        this.getStates(region).flatMap(({ subjectName, hasCells }) => (hasCells ? subjectName : [])),
-      );
+      const states = this.getStates(region);
+      const names =
+        namesIn.get(states) ?? new Set(states.flatMap(({ subjectName, hasCells }) => (hasCells ? subjectName : [])));
+      namesIn.set(states, names);
       for (const name of names) {
         const regions = found.get(name);
         if (regions) regions.push(region);
@@ -104,13 +111,16 @@ export class TableRecording {
   getRegionsOfSubject(name: string): readonly ReadonlyRegion[] {
     return this.regionsOfSubjects.get(name) ?? [];
   }
-  /** The rows that each subject takes: as many as it has regions of one type with a signal that is shown. */
+  /** The rows that each subject takes: as many as it has regions of one type that is shown, with a signal that is shown. */
   @computed({ equals: compareStructural }) get rows(): ReadonlyMap<string, number> {
-    const { visibleTitles } = this.table;
+    const { enabledTypes, visibleTitles } = this.table;
     const countRows = (name: string, regions: readonly ReadonlyRegion[]) => {
       const counts = new Map<string, number>();
       for (const region of regions) {
-        if (hasSignalOf(region, name, visibleTitles)) counts.set(region.type, (counts.get(region.type) ?? 0) + 1);
+        const { type } = region;
+        if (enabledTypes.has(type) && haveSignalOf(this.getStates(region), name, visibleTitles)) {
+          counts.set(type, (counts.get(type) ?? 0) + 1);
+        }
       }
       return Math.max(0, ...counts.values());
     };
@@ -161,9 +171,11 @@ const statesOfRegions = new WeakMap<ReadonlyRegion, IComputedValue<readonly Regi
  * The signals that have data there. A region that stays as it is keeps its states while others come and go. Most have all
  * signals, and share theirs.
  */
-function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
+export function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
   const { signalSet, dataset, blocks } = region;
-  if (signalSet.isAll) return getStatesOfAll(dataset, blocks.first, blocks.last);
+  const { specificIds, subject } = signalSet;
+  // Generated ones also have columns of signals that they do not cover.
+  if (!subject && (!specificIds || region.editable)) return getSharedStates(dataset, blocks, specificIds);
   let states = statesOfRegions.get(region);
   if (!states) {
     states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
@@ -176,23 +188,39 @@ function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
 
 /** Whether the subject has data there of a signal with one of the titles. */
 export const hasSignalOf = (region: ReadonlyRegion, name: string, titles: ReadonlySet<string>): boolean =>
-  getSignalStates(region).some(
-    ({ subjectName, displayName, hasCells }) => hasCells && subjectName === name && titles.has(displayName),
-  );
+  haveSignalOf(getSignalStates(region), name, titles);
+const haveSignalOf = (states: readonly RegionSignalState[], name: string, titles: ReadonlySet<string>): boolean =>
+  states.some(({ subjectName, displayName, hasCells }) => hasCells && subjectName === name && titles.has(displayName));
 
-const statesOfAll = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
+const sharedStates = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();
 
-function getStatesOfAll(dataset: Dataset, firstBlock: number, lastBlock: number): readonly RegionSignalState[] {
-  let ofDataset = statesOfAll.get(dataset);
+const descriptionsOfIds = new WeakMap<readonly SignalId[], string>();
+/** Asked for each region again and again. */
+function describeIds(ids: readonly SignalId[]): string {
+  const known = descriptionsOfIds.get(ids);
+  if (known !== undefined) return known;
+  const description = ids.map(({ localId }) => localId).join('\n');
+  descriptionsOfIds.set(ids, description);
+  return description;
+}
+
+/** Of all signals, unless some are named. */
+function getSharedStates(
+  dataset: Dataset,
+  { first, last }: ReadonlyRegion['blocks'],
+  ids: readonly SignalId[] | undefined,
+): readonly RegionSignalState[] {
+  let ofDataset = sharedStates.get(dataset);
   if (!ofDataset) {
     ofDataset = new Map();
-    statesOfAll.set(dataset, ofDataset);
+    sharedStates.set(dataset, ofDataset);
   }
-  const key = `${firstBlock} ${lastBlock}`;
+  const key = `${first} ${last} ${ids ? describeIds(ids) : 'all'}`;
   let states = ofDataset.get(key);
   if (!states) {
-    const withData = () => dataset.signals.all.filter(signal => signal.hasDataInRange(firstBlock, lastBlock));
-    states = computed(() => statesOf(withData(), firstBlock), { equals: haveSameStates });
+    const find = () => (ids ? ids.flatMap(id => dataset.signals.get(id) ?? []) : dataset.signals.all);
+    const withData = () => find().filter(signal => signal.hasDataInRange(first, last));
+    states = computed(() => statesOf(withData(), first), { equals: haveSameStates });
     ofDataset.set(key, states);
   }
   return states.get();

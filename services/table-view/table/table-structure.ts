@@ -1,5 +1,5 @@
 import { UnitPrefix } from 'engine/protocol/enums';
-import { kMixedUnitsString } from 'libs/range-calc/range-calc-interfaces';
+import { kMixedUnitsString, kUnknownUnits } from 'libs/range-calc/range-calc-interfaces';
 import { mostFrequentPrefix, unprefixedToPrefixedUnitsName } from 'libs/range-calc/units-text';
 import { requireExists } from 'libs/utility/assert';
 import { kNoGroup } from 'libs/varn-groups/groups';
@@ -20,7 +20,7 @@ import {
   kChannelsListHeight,
   kTableColumnPad,
 } from './table-layout';
-import { hasSignalOf } from './table-recording';
+import { getSignalStates, hasSignalOf } from './table-recording';
 import type { TableSelection } from './table-selection';
 import type { TableSummaryDataRowImpl } from './table-summary-data';
 
@@ -205,7 +205,7 @@ export class TableStructure {
     const row: CellRow = { region, regionType, subject, group, dataAccess, preview };
     // Read once: there are as many cells as regions times columns.
     const subjectName = subject.name;
-    const signals = (info.regionsState.get(region) ?? []).filter(signal => signal.subjectName === subjectName);
+    const signals = getSignalStates(region).filter(signal => signal.subjectName === subjectName);
     const included = dataAccess.includedCells.get(region.dataset.id)?.get(subjectName);
     return channels.map(({ title, unit, columns }) => {
       const hasValue = signals.some(
@@ -250,6 +250,7 @@ export class TableStructure {
         summaryCalcName: groupRowData.summaryCalculation.name,
       },
       () => groupRowData.getGroupCalculation(regionType, group.name, channel, className),
+      () => groupRowData.summaryCalculation.note,
     );
   }
   makeCalculatedSummaryCell(
@@ -293,10 +294,10 @@ function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: Iterable
     const own = calculation.unitsForColumn;
     // One that is left out is never worked out, and has no units.
     if (!own) continue;
-    if (units === undefined && own.unprefixedUnitsName === kUndefined) return kUndefined;
+    if (units === undefined && own.unprefixedUnitsName === kUnknownUnits) return kUnknownUnits;
     prefixes.push(own.unitPrefix);
     units ??= own.unprefixedUnitsName;
-    if (own.unprefixedUnitsName !== units && own.unprefixedUnitsName !== kUndefined) units = kMixedUnitsString;
+    if (own.unprefixedUnitsName !== units && own.unprefixedUnitsName !== kUnknownUnits) units = kMixedUnitsString;
   }
   if (units === undefined) return '';
   const isMixed = units === kMixedUnitsString;
@@ -306,8 +307,6 @@ function findColumnUnits(descriptor: RangeCalcDescriptor, calculations: Iterable
   setUnits(descriptor, prefix, isMixed);
   return isMixed ? units : unprefixedToPrefixedUnitsName(units, prefix);
 }
-
-const kUndefined = 'undefined';
 
 /** Headers ask while they are drawn, when what others have read must not change. */
 function setUnits(descriptor: RangeCalcDescriptor, prefix: UnitPrefix, areMixed: boolean): void {
