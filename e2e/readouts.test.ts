@@ -40,6 +40,10 @@ test('readouts follow the living signal and the pointer, and open again with the
   const ticksPerPixel = () => app.page.evaluate(`${kChartView}.main.scrollable.blockPixelMap.ticksPerPixel`);
   await app.press('Control+Equal', readout);
   await app.until(async () => (await ticksPerPixel()) === 5, 'what the key does in the main window');
+  await app.click('Recording Devices', 'button');
+  await app.page.waitForSelector('dialog');
+  await app.press('Escape', readout);
+  await app.page.waitForFunction(`!document.querySelector('dialog')`);
   await app.page.mouse.move(box.x + 100, box.y + 50);
   await app.until(async () => (await time()) !== 'No time', 'the time under the pointer');
   const first = [await value(), await time()];

@@ -36,12 +36,14 @@ export function startFedPage(view: ReactElement, onData?: (record: DataRecord) =
  * other keys do what they do in the main window, where what is typed goes into the field that has the focus.
  */
 function passKeysOn(main: Window): void {
+  const passOn = (event: KeyboardEvent): boolean =>
+    (main.document.activeElement ?? main.document.body).dispatchEvent(new KeyboardEvent(event.type, event));
+  // Escape closes what is open there as it comes up.
+  window.addEventListener('keyup', event => event.target === document.body && passOn(event));
   window.addEventListener('keydown', event => {
     if (event.defaultPrevented || event.target !== document.body) return;
     event.preventDefault();
-    const { activeElement, body } = main.document;
-    const isFree = (activeElement ?? body).dispatchEvent(new KeyboardEvent(event.type, event));
-    if (!isFree || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (!passOn(event) || event.ctrlKey || event.altKey || event.metaKey) return;
     // No event made by a script writes into a field.
     if (event.key === 'Backspace') main.document.execCommand('delete');
     else if (event.key.length === 1) main.document.execCommand('insertText', false, event.key);

@@ -50,7 +50,7 @@ const RowsInSight = observer(function RowsInSight(props: VirtualRowsProps) {
   });
   useEffect(() => {
     if (rowInSight >= 0 && rowInSight < count) rows.scrollToIndex(rowInSight);
-  }, [rowInSight]);
+  }, [rowInSight, scroller]);
   return (
     <Whole style={{ height: rows.getTotalSize() }} onBlur={() => setFocusedRow(undefined)}>
       {rows.getVirtualItems().map(({ key, index, start }) => (
