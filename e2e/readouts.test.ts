@@ -43,6 +43,10 @@ test('readouts follow the living signal and the pointer, and open again with the
   await app.press('KeyX', readout);
   // A field that was left gets nothing, or the next keys would be typed there.
   expect(await app.page.evaluate('document.activeElement.tagName')).toBe('BODY');
+  await app.click('Recording Devices', 'button');
+  await app.page.waitForSelector('dialog');
+  await app.press('Escape', readout);
+  await app.page.waitForFunction(`!document.querySelector('dialog')`);
   await app.page.mouse.move(box.x + 100, box.y + 50);
   await app.until(async () => (await time()) !== 'No time', 'the time under the pointer');
   const first = [await value(), await time()];

@@ -21,6 +21,19 @@ test('a subject that is typed goes to its recording, whatever is made or started
   expect(await app.page.evaluate(subjects)).toEqual(['mouse 1', 'mouse 2']);
 });
 
+test('what is typed while a new recording is on its way does not name the subject of the former one', async () => {
+  const app = await startApp();
+  const recordings = '__varn.project.recordings.openedRecordings';
+  await app.page.waitForFunction(`__varn.project && ${recordings}.at(-1)?.canSample`);
+  await app.click('Subject name');
+  await app.type('Mouse 1');
+  await app.menu('File', 'New Recording (Default Settings)');
+  await app.type('Mouse 2'); // the field has the keyboard again when the menu closes
+  await app.page.waitForFunction(`${recordings}.length === 2`);
+  const subject = `${recordings}[0].dataset.subjects.allChannelsSubject.name`;
+  expect(await app.page.evaluate(subject)).toBe('mouse 1');
+});
+
 test('what is pressed gets the click, also when the end of the typing has moved it', async () => {
   const app = await startApp();
   await app.menu('File', 'New Recording');

@@ -21,7 +21,7 @@ it('a full scale with its unit fills the gap in front of a block', () => {
   expect([getScaleWidthPixels(true), ...[1, 2, 3].map(getFullHeaderHeight)]).toEqual([10, 38, 56, 74]);
 });
 
-it('renames a signal when the field is left with another text', () => {
+it('renames a signal when the field is left with another text, of which blanks around it are no part', () => {
   const uaSetSignalName = vi.fn();
   const model = partialImpl<Signal>({ displayName: 'ECG', editableName: undefined, uaSetSignalName });
   renderInTheme(<SignalName model={model} />);
@@ -29,7 +29,7 @@ it('renames a signal when the field is left with another text', () => {
   fireEvent.focus(field);
   fireEvent.blur(field);
   expect(uaSetSignalName).not.toHaveBeenCalled();
-  fireEvent.change(field, { target: { value: 'Lead II' } });
+  fireEvent.change(field, { target: { value: 'Lead II ' } });
   fireEvent.blur(field);
   expect(uaSetSignalName.mock.calls).toEqual([['Lead II']]);
 });

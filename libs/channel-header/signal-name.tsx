@@ -18,7 +18,7 @@ export const SignalName = observer(function SignalName(props: SignalNameProps) {
   const { model, className, commitOnUnmount = true, allSignals } = props;
   const currentName = model.editableName ?? '';
   const commit = (text: string) => {
-    const name = text.trim() ? text : ''; // blanks alone would leave the signal without a name to be seen
+    const name = text.trim(); // the table, for one, finds signals by their names, and nobody sees a blank at the end
     if (name !== currentName) void model.uaSetSignalName(name);
   };
   return (

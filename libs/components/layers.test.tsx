@@ -218,24 +218,3 @@ test('a press beside a popup closes it, and acts only on what must not wait', ()
   }
   expect([popup.onClose, stop, other].map(({ mock }) => mock.calls.length)).toEqual([2, 1, 0]);
 });
-
-test('a double click presses nothing that comes in the place of its button, and who clicks on does', () => {
-  const rows = ['first', 'second', 'third'];
-  const removed: string[] = [];
-  const draw = () => {
-    document.body.innerHTML = `<button>${rows[0]}</button>`;
-    document.body.querySelector('button')?.addEventListener('click', () => {
-      removed.push(rows.shift() as string);
-      draw();
-    });
-  };
-  draw();
-  const click = (detail: number) => {
-    for (const press of [fireEvent.mouseDown, fireEvent.click]) press(screen.getByRole('button'), { detail });
-  };
-  click(1);
-  click(2);
-  expect(removed).toEqual(['first']);
-  click(3);
-  expect(removed).toEqual(['first', 'second']);
-});

@@ -8,6 +8,7 @@
  * had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { watchDoubleClicks } from './double-clicks';
 import { constrainTab } from './focus-in-layers';
 import { settleTyping } from './settle-typing';
 
@@ -51,12 +52,10 @@ class LayerStack {
   /** What was on top when Escape went down. Fields inside may still take the key when it comes up again. */
   private underEscape: OpenLayer | undefined;
   private lastMousePress: MouseEvent | undefined;
-  /** What the first click of a double click has pressed. */
-  private firstPressed: Element | undefined;
 
   constructor(private readonly page: Document) {
+    watchDoubleClicks(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
     page.addEventListener('mousedown', this.pressMouse, true);
-    page.addEventListener('click', this.clickMouse, true);
   }
 
   add(layer: OpenLayer): void {
@@ -159,7 +158,6 @@ class LayerStack {
 
   private readonly pressMouse = (event: MouseEvent): void => {
     this.lastMousePress = event;
-    if (event.detail < 2) this.firstPressed = (event.target as Element).closest('button, [role="button"]') ?? undefined;
     const target = event.target as Node;
     this.settleBeside(target);
     for (const { current } of this.layers.toReversed()) {
@@ -177,16 +175,6 @@ class LayerStack {
     // What holds the field and was pressed itself is the ground around it.
     if (!box()?.contains(target) || target.contains(field)) settleTyping(this.page);
   }
-
-  /**
-   * The second click of a double click is not meant for what has come in the place of the button. Who clicks on means it, as to
-   * remove one row after the other.
-   */
-  private readonly clickMouse = (event: MouseEvent): void => {
-    if (event.detail !== 2 || !this.firstPressed || this.firstPressed.isConnected) return;
-    event.stopPropagation();
-    event.preventDefault();
-  };
 }
 
 const stacks = new WeakMap<Document, LayerStack>();

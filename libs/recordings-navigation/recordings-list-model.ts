@@ -1,6 +1,7 @@
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import type { Tag } from 'libs/chart-dataset/tags';
+import { compareNames } from 'libs/utility/compare-names';
 import type { Groups } from 'libs/varn-groups/groups';
 import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
@@ -13,10 +14,6 @@ import { action, computed, observableRef } from 'mobx';
 import type { ChartViewAccess, ListedHolder, ListedRecordings, RecordingsListOptions } from './recordings-list-options';
 import { RecordingsSearchModel } from './recordings-search-model';
 import { intersectSubjectSetsWithTags, intersectSubjectSetWithTags, subjectContainedInSearch } from './tag-search';
-
-/** "Recording 10" comes after "Recording 9". */
-const compareNames = (a: ListedHolder, b: ListedHolder): number =>
-  a.name.localeCompare(b.name, undefined, { numeric: true });
 
 /** A recording, or one subject of it. */
 export interface RecordingListItem {
@@ -66,7 +63,7 @@ export class RecordingsListModel {
   @computed get orderedRecordings(): readonly ListedHolder[] {
     const sourceId = getScheduleSourceId();
     const isLater = ({ recordingId }: ListedHolder) => Number(recordingId !== sourceId);
-    return this.recordings.recordingHolders.toSorted((a, b) => isLater(a) - isLater(b) || compareNames(a, b));
+    return this.recordings.recordingHolders.toSorted((a, b) => isLater(a) - isLater(b) || compareNames(a.name, b.name));
   }
 
   // What the searches find

@@ -7,6 +7,7 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
+import { observableRef, runInAction } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { AddsRecording } from './actions/adding-recordings';
@@ -26,7 +27,7 @@ interface GrowingProject extends FullProject {
 /** Makes the recordings of a project, also out of files. */
 export class NewRecordings {
   /** The one that the user has just asked for, until it is there. */
-  inTheMaking: Promise<Result<ProjectRecording>> | undefined;
+  @observableRef accessor inTheMaking: Promise<Result<ProjectRecording>> | undefined;
 
   constructor(private readonly project: GrowingProject) {}
 
@@ -74,11 +75,12 @@ export class NewRecordings {
   private make(makeAction: () => Addition, isAskedFor = true): Promise<Result<ProjectRecording>> {
     const making = this.whileLoading(() => outcomeOf(async () => made(makeAction())));
     if (!isAskedFor) return making;
-    const isMade = () => {
-      if (this.inTheMaking === making) this.inTheMaking = undefined;
-    };
-    this.inTheMaking = making;
-    void making.finally(isMade);
+    const setInTheMaking = (newest: typeof this.inTheMaking) =>
+      runInAction(() => {
+        this.inTheMaking = newest;
+      });
+    setInTheMaking(making);
+    void making.finally(() => this.inTheMaking === making && setInTheMaking(undefined));
     return making;
   }
 

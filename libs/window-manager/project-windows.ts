@@ -1,4 +1,5 @@
 /** The child windows that belong to a project: they close with it, and open again where they were. */
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { instances, register } from 'libs/factory';
 import { handleErrorAsync } from 'libs/varn-errors/handle-error';
 import { hoverHelp } from 'libs/varn-help';
@@ -63,7 +64,8 @@ export class ProjectWindow {
 
   get buttonProps() {
     const { help } = this.definition;
-    return { ...(help && hoverHelp(help)), onClick: () => void handleErrorAsync(() => this.toggle()) };
+    const onClick = () => void handleErrorAsync(() => this.toggle());
+    return { ...kOncePerGesture, ...(help && hoverHelp(help)), onClick };
   }
 
   private async openOnce(): Promise<void> {

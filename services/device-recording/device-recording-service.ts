@@ -53,6 +53,7 @@ export class ServiceImpl extends ServiceBase {
           {
             label: localise('device-recording-service.file.new.recording', 'New &Recording'),
             accelerator: 'CmdOrCtrl+N',
+            endsTyping: true,
             priority: kFileMenuPriorities.kClonedSettingsRecording,
             enabled: recording !== undefined,
             click: () => project.createSessionFromActiveRecording(),
@@ -60,6 +61,7 @@ export class ServiceImpl extends ServiceBase {
           {
             label: localise('device-recording-service.file.new.recording.default', 'New Recor&ding (Default Settings)'),
             priority: kFileMenuPriorities.kDefaultSettingsRecording,
+            endsTyping: true,
             click: () => project.createSession(),
           },
         ],

@@ -37,7 +37,12 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
     );
   }
   return (
-    <Properties key={fieldKey} role="region" aria-label={kRecordingPropertiesTitle}>
+    <Properties
+      key={fieldKey}
+      role="region"
+      aria-label={kRecordingPropertiesTitle}
+      inert={model.project.recordingInTheMaking !== undefined} // what is typed from now on is meant for that one
+    >
       <RecordingName model={model} />
       <Row>
         <RowLabel as="span">Location</RowLabel>

@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { fakeLayout } from 'libs/components/testing/fake-layout';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
@@ -189,11 +190,13 @@ test('a subject without signals takes its outputs and groups along to another na
   await act(async () => groups.focus());
   await type(groups, 'Treated');
   await enter(groups);
+  const members = () => project.groups.savedGroups.flatMap(({ subjects }) => subjects);
   const has = (name: string) => [
     recording.dataset.subjects.getOutputsForSubject(name).length,
-    project.groups.savedGroups.filter(group => group.hasSubject(name)).length,
+    members().filter(member => member.nameMatches(name)).length,
   ];
   expect(has('evv')).toEqual([1, 1]);
+  project.groups.savedGroups[0]?.addSubject(new SubjectDescriptor('eve')); // as she is in another recording
   const field = box.getByLabelText('Subject name');
   await type(field, 'Eve');
   await enter(field);

@@ -63,7 +63,7 @@ export const SubjectBox = observer(function SubjectBox({ dataset, name, options,
     if (options.subjectTagSuggestions.some(known => subjectNameMatches(known, name))) return;
     for (const group of options.groups.savedGroups.filter(one => one.hasSubject(name))) {
       void group.uaRemoveSubjectFromGroup(subject);
-      if (newName) void group.uaAddSubjectToGroup(renamed);
+      if (group.isCandidateSubjectForGroup(renamed)) void group.uaAddSubjectToGroup(renamed);
     }
   };
   return (

@@ -8,6 +8,7 @@ import { PopoverTrigger } from 'libs/components/popover/popover-trigger';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
+import { compareNames } from 'libs/utility/compare-names';
 import { generateUUID } from 'libs/utility/uuid';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -101,7 +102,7 @@ const MultipleSubjectsList = observer(function MultipleSubjectsList({
   /** A line stays the same one when its subject gets another name: the press that ends the typing may be on it. */
   const [lines, setLines] = useState(() =>
     dataset.subjects.userDefinedSubjects
-      .toSorted((a, b) => a.displayName.localeCompare(b.displayName))
+      .toSorted((a, b) => compareNames(a.displayName, b.displayName))
       .map(({ name }) => ({ key: name, name })),
   );
   const names = lines.map(({ name }) => name);

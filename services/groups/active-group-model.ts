@@ -5,6 +5,7 @@ import {
   makeRecordingsListOptions,
   type RecordingsListOptions,
 } from 'libs/recordings-navigation/recordings-list-options';
+import { compareNames } from 'libs/utility/compare-names';
 import type { Group } from 'libs/varn-groups/group';
 import type { Groups } from 'libs/varn-groups/groups';
 import { action, observable } from 'mobx';
@@ -21,7 +22,7 @@ export const makeActiveGroupOptions = (
   chartViews: ChartViewAccess,
 ): ActiveGroupOptions => ({
   ...makeRecordingsListOptions(
-    ({ subject }) => subject && void group.uaAddSubjectToGroup(subject),
+    ({ subject }) => subject && group.isCandidateSubjectForGroup(subject) && void group.uaAddSubjectToGroup(subject),
     recordings,
     groups,
     chartViews,
@@ -46,7 +47,7 @@ export class ActiveGroupModel {
   get candidateSubjects(): SubjectDescriptor[] {
     return this.allSubjects
       .filter(subject => this.group.isCandidateSubjectForGroup(subject))
-      .toSorted((a, b) => a.name.localeCompare(b.name));
+      .toSorted((a, b) => compareNames(a.name, b.name));
   }
   get hasCandidateSubjects(): boolean {
     return this.group.hasCandidateSubjects(this.allSubjects);

@@ -7,6 +7,7 @@ import { UILabel } from 'libs/components/text/label';
 import { StyledText } from 'libs/components/text/styled-text';
 import { TextArea } from 'libs/components/text-area';
 import { localise } from 'libs/localisation/localise';
+import { compareNames } from 'libs/utility/compare-names';
 import { kGroupPropertiesTitle } from 'libs/varn-groups/group';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -25,7 +26,7 @@ export const GroupProperties = observer(function GroupProperties({ model }: { mo
 
 const ActiveGroupProperties = observer(function ActiveGroupProperties({ model }: { model: ActiveGroupModel }) {
   const { group } = model;
-  const members = group.subjects.toSorted((a, b) => a.name.localeCompare(b.name));
+  const members = group.subjects.toSorted((a, b) => compareNames(a.name, b.name));
   return (
     <Region aria-label={kGroupPropertiesTitle}>
       <Row topAlign>

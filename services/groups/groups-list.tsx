@@ -9,6 +9,7 @@ import {
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
 import { getTextColorFromIntent } from 'libs/components/text/text';
+import { compareNames } from 'libs/utility/compare-names';
 import type { Group } from 'libs/varn-groups/group';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -41,7 +42,7 @@ export const GroupsPanel = observer(function GroupsPanel({ model }: Partial<Grou
 });
 
 const GroupsList = observer(function GroupsList({ model }: GroupsProps) {
-  const groups = model.allGroups.toSorted((a, b) => a.name.localeCompare(b.name));
+  const groups = model.allGroups.toSorted((a, b) => compareNames(a.name, b.name));
   return (
     <Well aria-label="Groups">
       {groups.length === 0 && (

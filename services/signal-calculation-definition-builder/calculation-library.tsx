@@ -1,4 +1,5 @@
 /** The functions from which a calculation is built: a list to search, and what the chosen one does. */
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPrompt } from 'libs/components/empty-prompt';
 import {
   ListButtonCell,
@@ -157,7 +158,15 @@ const CalculationLibraryListItem = observer(function CalculationLibraryListItem(
       <ListIconCell iconID={iconIDForFunction(entry)} fontSizeInPixels={kIconSize} />
       <ListTitleAndSubtitleCell titleText={name} subtitleText={description} />
       <ListButtonCell
-        content={<StandardButton icon="vki-add" title={add} aria-label={add} onClick={() => onAdd(name)} />}
+        content={
+          <StandardButton
+            {...kOncePerGesture}
+            icon="vki-add"
+            title={add}
+            aria-label={add}
+            onClick={() => onAdd(name)}
+          />
+        }
       />
     </ListRow>
   );

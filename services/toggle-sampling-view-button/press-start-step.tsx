@@ -1,5 +1,5 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPageStep } from 'libs/components/empty-page';
-import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { startOrStop } from 'libs/varn-recordings/active-recording';
@@ -21,11 +21,12 @@ export const PressStartStep = observer(function PressStartStep({ vm }: { vm: Sam
       )}
     >
       <StandardButton
+        {...kOncePerGesture}
         text={text}
         title={titleText}
         disabled={disabled}
         disabledReason={disabledReason}
-        onClick={oncePerGesture(() => void startOrStop(vm.recording, one => one.toggleRecording()))}
+        onClick={() => void startOrStop(vm.recording, one => one.toggleRecording())}
       />
     </EmptyPageStep>
   );

@@ -1,5 +1,5 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { kActsUnderOverlays } from 'libs/components/modal-overlay';
-import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
@@ -37,6 +37,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
   return (
     <Wrapper className={className} {...hoverHelp(kHelpContent)}>
       <StandardButton
+        {...kOncePerGesture}
         {...(isStimulating && kActsUnderOverlays)}
         aria-controls="recording-toolbar-button"
         aria-pressed={vm.recording.isRecording}
@@ -49,7 +50,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         text={text}
         straightRightEdge
         style={{ minWidth: 74 }}
-        onClick={oncePerGesture(() => void startOrStop(vm.recording, one => one.toggleRecording()))}
+        onClick={() => void startOrStop(vm.recording, one => one.toggleRecording())}
       />
     </Wrapper>
   );

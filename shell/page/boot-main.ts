@@ -114,7 +114,7 @@ function createMenu(hub: MessageHub, facts: Facts, focusedWindow: () => string):
     selectAll: 'SelectAll',
   };
   const menu = new ApplicationMenu(facts.system, {
-    choose: (id, pressedAt) => hub.tell(mainWindowId, 'application-menu-item', id, pressedAt),
+    choose: (id, pressedAt) => hub.tellMainNow('application-menu-item', id, pressedAt),
     carryOut: role => {
       if (role === 'quit') window.close();
       else if (role === 'toggleDevTools') hub.toMainProcess('toggle-dev-tools', focusedWindow());

@@ -1,7 +1,7 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { Row as FormRow, RowLabel, Rows } from 'libs/components/forms';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { NumberInput } from 'libs/components/number-input';
-import { oncePerGesture } from 'libs/components/once-per-gesture';
 import { StyledPopupContent } from 'libs/components/popup-content';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StringInput } from 'libs/components/string-input';
@@ -87,9 +87,10 @@ function Commands() {
   return (
     <Row>
       <StandardButton
+        {...kOncePerGesture}
         text={isRunning ? 'Stop' : 'Start'}
         aria-label="Start and stop"
-        onClick={oncePerGesture(() => setIsRunning(!isRunning))}
+        onClick={() => setIsRunning(!isRunning)}
       />
       <StandardButton text={`Step ${steps}`} aria-label={`Slow Step ${steps}`} disabled={isBusy} onClick={step} />
       <span style={{ position: 'relative' }}>

@@ -134,6 +134,6 @@ function tryToWrite(file: string): void {
 
 /** Node.js knows no name for a quota that is used up. */
 function codeOf(error: unknown): string {
-  const { code = '', errno } = error as { code?: unknown; errno?: number };
+  const { code = '', errno } = (error ?? {}) as { code?: unknown; errno?: number };
   return errno === -os.constants.errno.EDQUOT ? 'EDQUOT' : String(code);
 }

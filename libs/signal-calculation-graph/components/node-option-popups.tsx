@@ -136,7 +136,7 @@ const OutputOptions = observer(function OutputOptions({ model: { output } }: { m
             placeholder={output.signal?.displayName}
             blacklistRegex={kQuotes}
             onValueCommitted={name => {
-              if (hasCalculationOutputs(host)) host.setRequestedSignalName(displayName, name);
+              if (hasCalculationOutputs(host)) host.setRequestedSignalName(displayName, name.trim());
             }}
           />
         </span>

@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PropertiesPanelsContainer } from '../models/panels-container';
 import { ShowInPopupButton, type ShowInPopupButtonProps } from './show-in-popup-button';
 import { TabbedPanel } from './tabbed-panel';
+import { Tabs } from './tabs';
 
 preparePageForPopups();
 
@@ -117,4 +118,15 @@ test('a popup that its owner opens', () => {
   expect(shown()).toEqual(['View of A']);
   rerender(draw(false));
   expect(shown()).toEqual([]);
+});
+
+test('who selects a tab by key keeps the keyboard there', () => {
+  const draw = (selected: number) => (
+    <Tabs tabs={['Groups', 'History']} selectedIndex={selected} selectTab={() => {}} />
+  );
+  const { rerender } = renderInTheme(draw(0));
+  const tab = screen.getByRole('tab', { name: 'History tab' });
+  tab.focus();
+  rerender(draw(1));
+  expect(document.activeElement).toBe(tab);
 });

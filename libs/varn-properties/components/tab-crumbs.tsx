@@ -1,8 +1,8 @@
 import { Glyph } from 'libs/components/glyph';
 import { Text } from 'libs/components/text/text';
-import styled from 'libs/varn-styled-components';
+import styled, { css } from 'libs/varn-styled-components';
 import { Fragment } from 'react';
-import { ActiveTabContainer, kRoomAboveTabs, type TabsProps } from './tabs';
+import { kRoomAboveTabs, selectedTabCss, type TabsProps } from './tabs';
 
 /** The path that leads to the view shown. A click on a crumb goes back to its view. */
 export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
@@ -10,7 +10,6 @@ export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
   return crumbs.map((tab, index) => {
     const isActive = index === tabs.length - 1;
     const isFirst = index === 0;
-    const Crumb = !isActive ? InactiveTab : isFirst ? ActiveTab : ChildCrumbTab;
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: a path may lead through two views of one title
       <Fragment key={`${tab}${index}`}>
@@ -20,7 +19,8 @@ export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
           aria-label={tab}
           aria-selected={isActive}
           tabIndex={tabs.length > 1 ? 0 : -1}
-          $isFirstTab={isFirst}
+          $isActive={isActive}
+          $isFirst={isFirst}
           onClick={event => {
             if (isActive) return;
             event.preventDefault();
@@ -36,16 +36,17 @@ export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
   });
 }
 
-const ActiveTab = styled(ActiveTabContainer)<{ $isFirstTab: boolean }>`
+const tabCss = css`
+  ${selectedTabCss}
   cursor: default;
 `;
 
-const Crumb = styled.button.attrs({ type: 'button' })<{ $isFirstTab: boolean }>`
+const crumbCss = css`
   flex: 0 50 auto;
   min-width: 20px;
   height: 24px;
   margin: 0;
-  padding: 0 2px 0 ${({ $isFirstTab }) => ($isFirstTab ? 6 : 2)}px;
+  padding: 0 2px;
   border: none;
   border-radius: 2px;
   background: none;
@@ -59,7 +60,11 @@ const Crumb = styled.button.attrs({ type: 'button' })<{ $isFirstTab: boolean }>`
   }
 `;
 
-const InactiveTab = styled(Crumb)`
+const wayBackCss = css`
+  ${crumbCss}
+  &:first-child {
+    padding-left: 6px;
+  }
   cursor: pointer;
 
   &:hover > * {
@@ -67,7 +72,8 @@ const InactiveTab = styled(Crumb)`
   }
 `;
 
-const ChildCrumbTab = styled(Crumb)`
+const lastCrumbCss = css`
+  ${crumbCss}
   flex-shrink: 1; /* Less than 1 in all would leave a part of what is too wide. */
   cursor: default;
 
@@ -75,6 +81,11 @@ const ChildCrumbTab = styled(Crumb)`
     color: ${({ theme }) => theme.textColor(4)};
     font-family: UIFontmedium, sans-serif;
   }
+`;
+
+/** One element for all looks, so that who goes back by key keeps the keyboard. */
+const Crumb = styled.button.attrs({ type: 'button' })<{ $isActive: boolean; $isFirst: boolean }>`
+  ${({ $isActive, $isFirst }) => (!$isActive ? wayBackCss : $isFirst ? tabCss : lastCrumbCss)}
 `;
 
 const Arrow = styled(Glyph)`

@@ -1,5 +1,5 @@
 import { getTextFamilyFromWeight, Text } from 'libs/components/text/text';
-import styled from 'libs/varn-styled-components';
+import styled, { css } from 'libs/varn-styled-components';
 
 export interface TabsProps {
   /** Titles. */
@@ -15,14 +15,14 @@ export const kRoomAboveTabs = 3;
 export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) =>
   tabs.map((tab, index) => {
     const isSelected = index === selectedIndex;
-    const Container = isSelected ? ActiveTabContainer : InactiveTabContainer;
     return (
-      <Container
+      <Tab
         key={tab}
         role="tab"
         id={tab}
         aria-label={`${tab} tab`}
         aria-selected={isSelected}
+        $isSelected={isSelected}
         onClick={event => {
           event.preventDefault();
           selectTab(index);
@@ -31,11 +31,11 @@ export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) =>
         <Text relativeSize={-1} intent={isSelected ? 'standard' : 'muted'} forceSingleLine>
           {tab}
         </Text>
-      </Container>
+      </Tab>
     );
   });
 
-const Tab = styled.button.attrs({ type: 'button' })`
+const tabCss = css`
   position: relative;
   flex: 0 1 auto;
   min-width: 0;
@@ -58,7 +58,8 @@ const Tab = styled.button.attrs({ type: 'button' })`
 `;
 
 /** One surface with the panel below, and the accent says: this is where you are. */
-export const ActiveTabContainer = styled(Tab)`
+export const selectedTabCss = css`
+  ${tabCss}
   z-index: 1;
   height: 25px;
   margin-bottom: -1px;
@@ -81,8 +82,14 @@ export const ActiveTabContainer = styled(Tab)`
   }
 `;
 
-export const InactiveTabContainer = styled(Tab)`
+const otherTabCss = css`
+  ${tabCss}
   &:hover {
     background: ${({ theme }) => theme.subtleItemHighlightColor};
   }
+`;
+
+/** One element for both looks: whoever selects a tab by key goes on from there. */
+const Tab = styled.button.attrs({ type: 'button' })<{ $isSelected: boolean }>`
+  ${({ $isSelected }) => ($isSelected ? selectedTabCss : otherTabCss)}
 `;

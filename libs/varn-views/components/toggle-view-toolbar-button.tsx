@@ -1,4 +1,5 @@
 /** The button of the application toolbar that shows or hides a view. */
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { RightSidebarToolsSeparator } from 'libs/components/right-sidebar-toolstrip-separator';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import { HelpContent, hoverHelp } from 'libs/varn-help';
@@ -45,6 +46,7 @@ export const ToggleViewToolbarButton = observer(function ToggleViewToolbarButton
       {separator && <RightSidebarToolsSeparator />}
       <BorderlessButton
         {...hoverHelp(help)}
+        {...kOncePerGesture}
         size="toolbar"
         icon={iconClass}
         aria-label={`Toggle ${viewName}`}

@@ -36,17 +36,21 @@ export function startFedPage(view: ReactElement, onData?: (record: DataRecord) =
  * other keys do what they do in the main window, where what is typed goes into the field that has the focus.
  */
 function passKeysOn(main: Window): void {
-  window.addEventListener('keydown', event => {
-    if (event.defaultPrevented || event.target !== document.body) return;
-    event.preventDefault();
-    const { activeElement, body } = main.document;
+  const passOn = (event: KeyboardEvent): boolean => {
     const sameKey = new KeyboardEvent(event.type, event);
     // It was pressed when it was, and not when it is passed on.
     Object.defineProperty(sameKey, 'timeStamp', { value: event.timeStamp });
-    const isFree = (activeElement ?? body).dispatchEvent(sameKey);
-    if (!isFree || event.ctrlKey || event.altKey || event.metaKey) return;
+    return (main.document.activeElement ?? main.document.body).dispatchEvent(sameKey);
+  };
+  // Escape closes what is open there as it comes up.
+  window.addEventListener('keyup', event => event.target === document.body && passOn(event));
+  window.addEventListener('keydown', event => {
+    if (event.defaultPrevented || event.target !== document.body) return;
+    event.preventDefault();
+    const field = main.document.activeElement;
+    if (!passOn(event) || event.ctrlKey || event.altKey || event.metaKey) return;
     // The commands below write into the field that was used last, also when it was left.
-    if (!activeElement?.matches('input, textarea, [contenteditable]')) return;
+    if (!field?.matches('input, textarea, [contenteditable]')) return;
     // No event made by a script writes into a field.
     if (event.key === 'Backspace') main.document.execCommand('delete');
     else if (event.key.length === 1) main.document.execCommand('insertText', false, event.key);

@@ -84,7 +84,12 @@ export const SignalSettingsRow = observer(function SignalSettingsRow(props: Sign
           signalDisabledReason={signalInfo.disabledReason}
         />
       )}
-      <SettingsButton key="settings" signal={signal} isDisabled={signalInfo.disabled} />
+      <SettingsButton
+        key="settings"
+        signal={signal}
+        isDisabled={signalInfo.disabled}
+        disabledReason={signalInfo.disabledReason}
+      />
     </>
   );
 });
@@ -92,6 +97,7 @@ export const SignalSettingsRow = observer(function SignalSettingsRow(props: Sign
 interface SettingsButtonProps {
   signal: Signal;
   isDisabled: boolean;
+  disabledReason?: string;
   isUnavailable?: boolean;
 }
 
@@ -99,7 +105,7 @@ interface SettingsButtonProps {
  * Its place stays where the program has no such view. An open view stays too when sampling begins or the unit is unplugged: there
  * may be changes in it that the user has yet to apply.
  */
-function SettingsButton({ signal, isDisabled, isUnavailable }: SettingsButtonProps) {
+function SettingsButton({ signal, isDisabled, disabledReason, isUnavailable }: SettingsButtonProps) {
   const [isOpen, setIsOpen] = useState(false);
   const hasPanel = allPropertiesPanelPlugins().some(({ id }) => id === kSignalSamplingSettingsViewId);
   if (isUnavailable && !isOpen) return null;
@@ -110,6 +116,7 @@ function SettingsButton({ signal, isDisabled, isUnavailable }: SettingsButtonPro
       title={signalSettingsTitle}
       aria-label={signalSettingsTitle}
       disabled={isDisabled}
+      disabledReason={disabledReason}
     />
   );
   if (isDisabled && !isOpen) return button;

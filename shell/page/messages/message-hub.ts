@@ -55,6 +55,11 @@ export class MessageHub implements HubEnd {
     this.ports.get(windowId)?.deliver({ name, args });
   }
 
+  /** For what the user asks for: a message waits behind whatever he does next, which is meant for what comes of it. */
+  tellMainNow(name: string, ...args: unknown[]): void {
+    this.askMain(name, args);
+  }
+
   tellAll(name: string, ...args: unknown[]): void {
     for (const windowId of this.ports.keys()) this.tell(windowId, name, ...args);
   }

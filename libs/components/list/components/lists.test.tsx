@@ -2,8 +2,9 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { observable } from 'mobx';
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { fakeLayout } from '../../testing/fake-layout';
 import { renderInTheme } from '../../testing/render-in-theme';
 import { FlatList } from './flat-list';
 import { List } from './list';
@@ -11,6 +12,7 @@ import { ListButton } from './list-button';
 import { getListGenericCellStyle, getListHeaderRowHeight, indentInPixelsForIndentType } from './list-metrics';
 import type { ListDisplayOptions, ListItem } from './list-models';
 import { ListButtonCell, ListRow } from './list-row';
+import { VirtualRows } from './virtual-rows';
 
 afterEach(cleanup);
 
@@ -75,6 +77,29 @@ test('groups open and close as their model says', async () => {
 test('the offset of a list can be put back before it is first drawn', () => {
   renderInTheme(<ScrolledList />);
   expect(document.querySelector('[data-is-scrolled]')).toBeTruthy();
+});
+
+function LongList({ scrollTo }: { scrollTo: HTMLElement['scrollTo'] }) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const attach = (element: HTMLElement | null) => {
+    if (element) Object.defineProperties(element, { scrollTo: { value: scrollTo }, scrollHeight: { value: 10_000 } });
+    setScroller(element);
+  };
+  const [ref] = useState(() => attach);
+  const rows = { count: 500, estimatedHeight: 20, keyOf: String, renderRow: String };
+  return (
+    <div ref={ref}>
+      <VirtualRows {...rows} rowInSight={400} scroller={scroller} />
+    </div>
+  );
+}
+
+test('a long list begins at the row that is to be in sight', () => {
+  const end = fakeLayout();
+  const scrollTo = vi.fn();
+  renderInTheme(<LongList scrollTo={scrollTo} />);
+  expect(scrollTo.mock.lastCall?.[0].top).toBeGreaterThan(7000);
+  end();
 });
 
 test('a button in a row is not the row', async () => {

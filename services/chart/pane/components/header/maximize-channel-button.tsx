@@ -1,3 +1,4 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import { kMaximizeChannelHeightText, kRestoreChannelHeightsText } from 'libs/varn-channels/channels-menu';
 import { HelpContent, hoverHelp } from 'libs/varn-help';
@@ -30,6 +31,7 @@ export function MaximizeChannelButton(props: MaximizeChannelButtonProps) {
       {...hoverHelp(<HelpContent title="Maximized Channel" content={[help]} />)}
     >
       <ChannelHeaderButton
+        {...kOncePerGesture}
         iconId="vki-maximise-channel-1"
         intent={inMaxMode ? 'action' : undefined}
         title={text}

@@ -1,0 +1,108 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { kOncePerGesture } from './double-clicks';
+import { withPopup } from './hoc/with-popup';
+import { fakeLayout } from './testing/fake-layout';
+import { renderInTheme } from './testing/render-in-theme';
+
+const Popup = withPopup()(({ choose }: { choose: () => void }) => (
+  <div role="menuitem" tabIndex={-1} onMouseUp={choose}>
+    item
+  </div>
+));
+
+beforeEach(fakeLayout);
+beforeEach(() => {
+  document.body.innerHTML = '<div id="portal"></div>';
+});
+afterEach(cleanup);
+
+/** One click of several at the same place, of which the browser counts the number. */
+function click(target: Element, detail: number): void {
+  for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) act(target, { detail });
+  if (detail === 2) fireEvent.doubleClick(target, { detail });
+}
+
+/** A page with a popup whose presses tell what they have reached. */
+function Page({ heard, isOpen = false }: { heard: string[]; isOpen?: boolean }) {
+  const [isShown, setShown] = useState(isOpen);
+  const close = () => setShown(false);
+  const hear = ({ type, target }: { type: string; target: EventTarget }) =>
+    heard.push(`${type} ${(target as Element).textContent || 'ground'}`);
+  return (
+    <>
+      {/* biome-ignore lint/a11y: the ground of a view */}
+      <div data-testid="ground" onMouseDown={hear} onMouseUp={hear} onClick={hear} onDoubleClick={hear}>
+        <button type="button">Stop</button>
+      </div>
+      <button type="button" onClick={() => setShown(true)}>
+        Open
+        <Popup show={isShown} close={{ onClose: close }} choose={close} />
+      </button>
+    </>
+  );
+}
+const ground = () => screen.getByTestId('ground');
+const cover = () => document.querySelector('[style*="opacity: 0"]') as Element;
+
+test.each([
+  ['a menu item', () => screen.getByText('item'), () => screen.getByText('Stop')],
+  ['a menu item', () => screen.getByText('item'), ground],
+  ['the page beside a popup', cover, ground],
+])('the second half of a double click on %s does not reach what lay below', (_, above, below) => {
+  const heard: string[] = [];
+  renderInTheme(<Page heard={heard} isOpen />);
+  click(above(), 1);
+  expect(screen.queryByText('item')).toBeNull();
+  click(below(), 2);
+  expect(heard).toEqual([]);
+  click(below(), 1);
+  expect(heard).toHaveLength(3);
+});
+
+test('a popup that a double click opens stays open, and the next click on its anchor closes it', () => {
+  renderInTheme(<Page heard={[]} />);
+  click(screen.getByText('Open'), 1);
+  const anchorCover = () => screen.getByRole('dialog').previousElementSibling as Element;
+  click(anchorCover(), 2);
+  expect(screen.queryByText('item')).not.toBeNull();
+  click(anchorCover(), 1);
+  expect(screen.queryByText('item')).toBeNull();
+});
+
+test('who clicks on removes one row after the other', () => {
+  const rows = ['first', 'second', 'third'];
+  const removed: string[] = [];
+  const draw = () => {
+    document.body.innerHTML = `<button>${rows[0]}</button>`;
+    document.body.querySelector('button')?.addEventListener('click', () => {
+      removed.push(rows.shift() as string);
+      draw();
+    });
+  };
+  draw();
+  click(screen.getByRole('button'), 1);
+  click(screen.getByRole('button'), 2);
+  expect(removed).toEqual(['first']);
+  click(screen.getByRole('button'), 3);
+  expect(removed).toEqual(['first', 'second']);
+});
+
+test.each([
+  ['counts twice on most buttons', {}, 2],
+  ['is one click where the next one means something else', kOncePerGesture, 1],
+  ['is one click on what opens and closes', { 'aria-expanded': false }, 1],
+])('a double click %s', (_, properties, times) => {
+  let count = 0;
+  renderInTheme(
+    <button type="button" {...properties} onClick={() => count++}>
+      Press
+    </button>,
+  );
+  for (const detail of [1, 2]) click(screen.getByText('Press'), detail);
+  expect(count).toBe(times);
+  click(screen.getByText('Press'), 1);
+  expect(count).toBe(times + 1);
+});
