@@ -369,6 +369,30 @@ test('the steps in a recording that came back after a kill are undone once, also
   await finish(await open(`${folder} 2`));
 });
 
+test('a recording that was undone for good before a kill leaves its name to the next one', async () => {
+  const folder = path.join(getHost().facts.documents, 'free name');
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  await session.init();
+  const listNotes = ({ projectModel }: WorkspaceProject) =>
+    (projectModel!.recordings as NotesRecordings).recordingHolders.map(({ recording }) => recording!);
+  await session.projectModel!.createSession();
+  await listNotes(session)[1]!.uaAdd('fed', 0);
+  for (let i = 0; i < 2; i++) await session.actionsHistory!.undo();
+  await listNotes(session)[0]!.uaAdd('weighed', 0);
+  await engine.settle();
+  fs.cpSync(folder, `${folder} killed`, { recursive: true });
+  await session.close();
+
+  const again = new WorkspaceProject(makeProjectFilePath(`${folder} killed`, 'Study'), false);
+  await again.init();
+  await again.projectModel!.createSession();
+  expect([listNotes(again).map(({ id }) => id), getReports()]).toEqual([
+    ['Recordings/Recording 1.vtxrec', 'Recordings/Recording 2.vtxrec'],
+    [],
+  ]);
+  await again.close();
+});
+
 test('what left the project before a kill goes, unless it holds samples; what the user has put there stays', async () => {
   const folder = path.join(getHost().facts.documents, 'files');
   const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);

@@ -62,6 +62,12 @@ export class RecordingStorageManager {
     return storage;
   };
 
+  /** Before its file goes: another recording may get the name. */
+  close(recordingId: string): void {
+    this.recordingStorages.get(recordingId)?.release();
+    this.recordingStorages.delete(recordingId);
+  }
+
   /** Closes all. The first failure is raised when the others are closed. */
   clear(): void {
     const storages = [...this.recordingStorages.values()];

@@ -10,6 +10,7 @@ import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projec
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { QelStorageSysMode } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
+import type { RecordingStorageManager } from './recording-storage-manager';
 
 /**
  * Decides which files of its folder belong to a project that was opened, before anybody makes new ones: those of its
@@ -17,7 +18,11 @@ import { getHost } from 'shell/host/current-host';
  * it holds no samples and a kill has left it: while the recording was being made, when it has no snapshot yet, or after it had
  * left the project.
  */
-export async function trashUnneededRecordings(project: ProjectImpl, departedIds: readonly string[]): Promise<void> {
+export async function trashUnneededRecordings(
+  project: ProjectImpl,
+  departedIds: readonly string[],
+  storages: RecordingStorageManager,
+): Promise<void> {
   const { recordings, recordingsToDelete } = project;
   const known = new Set([...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId));
   const departed = new Set(departedIds.map(idOnReturn));
@@ -28,6 +33,7 @@ export async function trashUnneededRecordings(project: ProjectImpl, departedIds:
     if (!isRecordingFilePath(name) || known.has(id)) continue;
     try {
       if (!isEmpty(project, id, departed.has(idOnReturn(id)))) continue;
+      storages.close(id); // open when steps of it were read
       await trashFile(fullPathFromRecordingId(project.getProjectFolderPath(), id));
     } catch (error) {
       log(`${id} is none of the project's recordings, and could not be looked into`, String(error));

@@ -223,7 +223,7 @@ export class WorkspaceProject {
         if (!isNew) {
           this.departedIds = storage.readDepartedIds();
           await this.recover(history, requireEngine);
-          await trashUnneededRecordings(project, this.departedIds);
+          await trashUnneededRecordings(project, this.departedIds, this.recordingStorages);
           this.departedIds = [];
         }
         if (isNew || this.isUnfinished(project, history)) await this.fill(project, createCustomRecordings);
