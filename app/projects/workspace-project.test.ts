@@ -305,6 +305,6 @@ test('a recording whose file is read-only can be looked at, and keeps the projec
   isReadOnly = true;
   const last = await open();
   expect([last.isOpen, last.recordings.openedRecordings[0]?.notes]).toEqual([true, ['before', 'later']]);
-  await expect(last.workspaceProject.save()).rejects.toThrow('Recording 1.vtxrec is denied');
+  await expect(last.workspaceProject.save()).rejects.toThrow('Recording 1.vtxrec could only be read');
   await last.workspaceProject.close().catch(() => {});
 });

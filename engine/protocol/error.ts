@@ -21,9 +21,3 @@ export const kNoSamples = 'NO_SAMPLES';
 /** Something in the file cannot be as the program wrote it. */
 export const damaged = (file: string, cause?: unknown): ZorbelError =>
   new ZorbelError(`${file} is damaged.`, 'DAMAGED', { cause });
-
-export const accessDenied = (file: string): ZorbelError =>
-  new ZorbelError(
-    `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
-    'EACCES',
-  );

@@ -13,8 +13,8 @@ export interface OpenedFile {
   file: number;
   /** Absolute. */
   path: string;
-  /** Tells the file from another one that takes its place, as long as nobody copies it. */
-  inode: number;
+  /** When the file was made tells it from another one that takes its place. Zero where the drive does not say. */
+  madeAt: number;
   /** Asked for, or a recording whose file may not be changed. */
   isReadOnly: boolean;
 }
@@ -47,8 +47,8 @@ export const kOpenFile = defineCall(
     isReadOnly: z.boolean(),
     /** The number it had in a service that died. */
     number: z.number().optional(),
-    /** The file's, then too. */
-    inode: z.number().optional(),
+    /** As it was told then. */
+    madeAt: z.number().optional(),
     /** Fails when another file is there. */
     mustBeSame: z.boolean().optional(),
     last: lastNumbers.optional(),

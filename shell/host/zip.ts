@@ -148,7 +148,8 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
 
 /** A small archive can fill any drive. No entry gets longer than the archive lists it. */
 async function needRoom(file: Path, folder: Path): Promise<void> {
-  const { bavail, bsize } = await fs.statfs(folder);
+  const { bavail, blocks, bsize } = await fs.statfs(folder);
+  if (blocks === 0) return; // some drives tell no size
   const zip = await openPromise(file, { lazyEntries: true });
   let unpacked = 0;
   for await (const { uncompressedSize } of zip.eachEntry()) unpacked += uncompressedSize;

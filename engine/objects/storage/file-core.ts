@@ -85,7 +85,7 @@ export class FileCore extends Core {
   private constructor(
     readonly number: number,
     public path: string,
-    private inode: number | undefined,
+    private madeAt: number | undefined,
     readonly isReadOnly: boolean,
     content: FirstContent | undefined,
   ) {
@@ -96,9 +96,9 @@ export class FileCore extends Core {
     this.recording = content?.recording;
   }
 
-  static at({ file, path, inode, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
+  static at({ file, path, madeAt, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
     const files = openFiles();
-    const core = files.get(file) ?? new FileCore(file, path, inode, isReadOnly, content);
+    const core = files.get(file) ?? new FileCore(file, path, madeAt, isReadOnly, content);
     files.set(file, core);
     return core;
   }
@@ -280,18 +280,18 @@ export class FileCore extends Core {
       if (!made) return;
       this.toMake = undefined;
       this.path = made.path;
-      this.inode = made.inode;
+      this.madeAt = made.madeAt;
     });
   }
 
   reopen(): void {
-    const { number, path, inode, isReadOnly } = this;
+    const { number, path, madeAt, isReadOnly } = this;
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
     const mustBeSame = this.isAway;
     this.isAway = true;
     const last = this.content?.lastNumbers;
     if (this.toMake) this.make(this.toMake);
-    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, inode, mustBeSame, last });
+    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, madeAt, mustBeSame, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

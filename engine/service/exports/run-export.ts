@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
+import { freeBytes } from '../storage/may-write';
 import type { SampleAccess } from '../workers/work';
 import { CopiedResults } from './copied-results';
 import { countSamples, labelSignals } from './export-samples';
@@ -115,8 +116,7 @@ function toReadable(error: NodeJS.ErrnoException, file: string): Error {
 }
 
 function needRoom(file: string, bytes: number): void {
-  const { bavail, bsize } = fs.statfsSync(path.dirname(file));
-  if (bavail * bsize < bytes) {
+  if (freeBytes(path.dirname(file)) < bytes) {
     throw new Error(`There is not enough room on the drive of ${file}: ${Math.ceil(bytes / 1e6)} MB are needed.`);
   }
 }

@@ -1,5 +1,5 @@
 import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessageSeverity } from 'engine/protocol/enums';
-import { accessDenied, type ZorbelError } from 'engine/protocol/error';
+import { ZorbelError } from 'engine/protocol/error';
 import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
 import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
@@ -33,6 +33,9 @@ export class LiveStore implements SamplingStore {
   onWriteFailure: ((message: string) => void) | undefined;
   /** Set by the page for data to come; the units of a block are those at its beginning. */
   units: Record<string, UnitValues> = {};
+  private readonly stored: StoredNumbers | undefined;
+  /** Known without asking the drive. */
+  private readonly refusal: string | undefined;
   /** Of the block that was sampled last. */
   private newest: { block: number; series: readonly MemorySeries[] } | undefined;
   private lastInMemory = 0;
@@ -41,19 +44,17 @@ export class LiveStore implements SamplingStore {
   constructor(
     readonly number: number,
     public filePath: string | undefined,
-    private readonly stored: StoredNumbers | undefined,
+    /** Of a file, or why nothing can be recorded into it. */
+    last: StoredNumbers | string | undefined,
     private readonly owner: LiveStoreOwner,
   ) {
-    this.lastComment = stored?.comment ?? -1;
+    if (typeof last === 'string') this.refusal = last;
+    else this.stored = last;
+    this.lastComment = this.stored?.comment ?? -1;
   }
 
   async whyNotToBegin(): Promise<string | undefined> {
-    return this.refusal?.message ?? this.owner.whyNotToBegin();
-  }
-
-  /** Known without asking the drive. */
-  private get refusal(): ZorbelError | undefined {
-    return this.filePath === undefined || this.stored ? undefined : accessDenied(this.filePath);
+    return this.refusal ?? this.owner.whyNotToBegin();
   }
 
   begin(setup: BlockSetup): BlockWriter {
@@ -62,7 +63,7 @@ export class LiveStore implements SamplingStore {
       return unit ? { ...channel, unit } : channel;
     });
     const isRecorded = (setup.flags & SamplingRecordFlags.kOnlineNotRecordedMask) === 0;
-    if (isRecorded && this.refusal) throw this.refusal;
+    if (isRecorded && this.refusal) throw new ZorbelError(this.refusal);
     const number = isRecorded && this.stored ? ++this.stored.block : --this.lastInMemory;
     const block: RecordedBlock = { ...setup, channels, number, ticks: 0, isFilling: true };
     const series = channels.map(

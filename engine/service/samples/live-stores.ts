@@ -89,7 +89,7 @@ export class LiveStores implements SamplingStores {
   }
 
   /** Without a path nothing of it is ever in a file. */
-  private add(number: number, handOver = this.handOver, path?: string, last?: StoredNumbers): void {
+  private add(number: number, handOver = this.handOver, path?: string, last?: StoredNumbers | string): void {
     if (this.stores.has(number)) return;
     const { service } = this;
     const whyNotToBegin = () =>

@@ -11,10 +11,12 @@ import {
   SysTimeMode,
   TMessageSeverity,
 } from 'engine/protocol/enums';
+import { ZorbelError } from 'engine/protocol/error';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { findDevices, listenTo, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { DatabaseFile } from '../storage/database-file';
 
 let engine: TestEngine;
 let run: TestRecording;
@@ -481,6 +483,18 @@ test('where a file can have 4 GB at most a run ends before, and a new recording 
   expect(await answer).toMatchObject({ reason: message });
 });
 
+test('a file that turns out to be as long as its drive allows ends the run: to wait helps nothing', async () => {
+  await start(2.5);
+  const write = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(() => {
+    throw new ZorbelError('It has reached 4 GB.', 'EFBIG');
+  });
+  await engine.clock.advance(1.5);
+  write.mockRestore();
+  expect(run.events.slice(-4)).toEqual(['8', '2', '12', '14']);
+  const message = expect.stringContaining('Go on in a new recording.');
+  expect(last(SysEventType.kOnDeviceManagerError)).toMatchObject({ message });
+});
+
 test('what may only be read is not recorded into, also when the drive is late to say so', async () => {
   run.close();
   const access = vi.spyOn(fs, 'accessSync').mockImplementation(() => {
@@ -490,7 +504,7 @@ test('what may only be read is not recorded into, also when the drive is late to
   access.mockRestore();
   const answer = run.sample(true);
   await engine.settle();
-  expect(await answer).toMatchObject({ reason: expect.stringContaining('is denied') });
+  expect(await answer).toMatchObject({ reason: expect.stringContaining('could only be read when it was opened') });
 });
 
 test.each([

@@ -24,7 +24,25 @@ test('a drive with hardly any room left gets back what was deleted, in smaller s
   file.close();
 });
 
-describe('on a drive that does not say when files were made', () => {
+test('a drive that fails in the middle of a commit and is back at once gets all of it, not the rest alone', () => {
+  const file = DatabaseFile.create(path.join(getHost().facts.documents, 'contact.vtxrec'));
+  const add = (name: string) => file.prepare('insert into stream (name) values (?)').run(name);
+  let isLoose = true;
+  file.transaction(() => {
+    add('beginning');
+    file.read(() => {
+      if (!isLoose) return;
+      isLoose = false;
+      file.prepare('rollback').run(); // as the database does by itself
+      throw Object.assign(new Error('disk I/O error'), { code: 'SQLITE_IOERR_READ' });
+    });
+    add('rest');
+  });
+  expect(file.prepare('select name from stream order by id').pluck().all()).toEqual(['beginning', 'rest']);
+  file.close();
+});
+
+describe('on a copy of a whole drive, or one that does not say when files were made', () => {
   const name = (text: string) => `insert into stream (name) values ('${text}')`;
   const write = (file: DatabaseFile, text: string) => file.transaction(() => file.prepare(name(text)).run());
 
@@ -36,7 +54,7 @@ describe('on a drive that does not say when files were made', () => {
     const { statSync } = fs;
     const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
       const status = statSync(...args) as fs.Stats | undefined;
-      return status && Object.assign(status, { birthtimeMs: 0 });
+      return status && Object.assign(status, { birthtimeMs: 1 });
     }) as typeof fs.statSync);
     onTestFinished(() => void stat.mockRestore());
     const place = path.join(fs.mkdtempSync(path.join(getHost().facts.documents, 'stick-')), 'a.vtxrec');

@@ -1,12 +1,12 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
-import { accessDenied, ZorbelError } from 'engine/protocol/error';
+import { ZorbelError } from 'engine/protocol/error';
 import type { Kept, MemoryBudget } from '../memory-budget';
 import { checkFile, checkTables } from './file-gate';
 import { FileLock } from './file-lock';
 import { FileMark } from './file-mark';
-import { describe, isFull, isOutOfReach, isWritable, movedOrRemoved, onlyToRead } from './may-write';
+import { describe, isFull, isOutOfReach, isWritable, movedOrRemoved, onlyToRead, openedToRead } from './may-write';
 import { makeEmpty, makeFolderFor } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
@@ -51,7 +51,7 @@ export class DatabaseFile {
     private connection: Database.Database | undefined,
     readonly isReadOnly: boolean,
   ) {
-    this.mark = new FileMark(filePath);
+    this.mark = new FileMark(filePath, isReadOnly);
   }
 
   get path(): string {
@@ -119,7 +119,7 @@ export class DatabaseFile {
 
   /** All of the work is in the file when this returns, or nothing of it when it throws. */
   transaction(work: () => void): void {
-    if (this.isReadOnly) throw accessDenied(this.filePath);
+    if (this.isReadOnly) throw openedToRead(this.filePath);
     this.onCommit(true);
     const begun = performance.now();
     try {
@@ -140,13 +140,14 @@ export class DatabaseFile {
    * also when the drive is back: they are run once more with a new one.
    */
   read<T>(work: () => T): T {
-    const isNew = this.connection === undefined;
+    const { connection } = this;
+    // A part of it alone must not be done again: the failure has taken back the rest.
+    if (connection?.inTransaction) return work();
     try {
       return work();
     } catch (error) {
-      if (this.connection?.inTransaction) throw error; // for whoever has begun that
       if (isOutOfReach(error)) this.disconnect();
-      if (isNew || this.connection) throw this.toFailure(error);
+      if (!connection || this.connection) throw this.toFailure(error);
     }
     return this.read(work);
   }

@@ -15,6 +15,7 @@ import type { FromFiles } from '../files-thread/messages';
 import type { MemoryBudget } from '../memory-budget';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
+import type { StoredNumbers } from '../samples/live-store';
 import { Store } from '../samples/sampling-store';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Stores } from '../samples/stores';
@@ -23,7 +24,7 @@ import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
 import { DatabaseFile, giveName } from './database-file';
 import { importRecording } from './import-recording';
-import { describe, isBusy, mayChange, whyNotToRecord } from './may-write';
+import { describe, isBusy, mayChange, openedToRead, whyNotToRecord } from './may-write';
 import { OpenFile } from './open-file';
 import {
   freeFileName,
@@ -329,13 +330,13 @@ export class Files {
   }
 
   /** A service that dies while it renames a file tells nobody the new name: the file goes on under the one that is known. */
-  giveNameBack(file: string, inode: number): void {
+  giveNameBack(file: string, madeAt: number): void {
     const folder = path.dirname(file);
     if (fs.existsSync(file) || !fs.existsSync(folder)) return;
     const names = fs.readdirSync(folder).filter(name => path.extname(name) === path.extname(file));
     const renamed = names
       .map(name => path.join(folder, name))
-      .find(one => fs.statSync(one, { throwIfNoEntry: false })?.ino === inode);
+      .find(one => fs.statSync(one, { throwIfNoEntry: false })?.birthtimeMs === madeAt);
     if (renamed === undefined) return;
     if (!this.find(renamed)) DatabaseFile.settle(renamed);
     this.move(renamed, file);
@@ -560,20 +561,20 @@ export class Files {
   }
 }
 
-/** Nothing when the file may not be changed, or is damaged. */
-function lastNumbers({ isReadOnly }: DatabaseFile, blocks: FileBlocks): { block: number; comment: number } | undefined {
-  if (isReadOnly) return undefined;
+/** Or why nothing can be recorded into the file. */
+function lastNumbers({ isReadOnly, path: file }: DatabaseFile, blocks: FileBlocks): StoredNumbers | string {
+  if (isReadOnly) return openedToRead(file).message;
   try {
     const { block, comment } = blocks.last;
     return { block, comment };
-  } catch {
-    return undefined;
+  } catch (error) {
+    return (error as Error).message;
   }
 }
 
 function opened({ number, database }: OpenFile): OpenedFile {
   const { path: file, isReadOnly } = database;
-  return { file: number, path: file, inode: fs.statSync(file).ino, isReadOnly };
+  return { file: number, path: file, madeAt: fs.statSync(file).birthtimeMs, isReadOnly };
 }
 
 /** A service that died has made it for the page, and could not tell any more. */

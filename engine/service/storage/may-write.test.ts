@@ -33,10 +33,11 @@ test.each<[string, number, (() => never) | undefined, string]>([
 test.each<[string, number, Partial<fs.StatsFs>, string | undefined]>([
   ['a drive that tells no size', 0, { blocks: 0, bavail: 0, bsize: 4096 }, undefined],
   ['a drive with little room', 0, { blocks: 1e6, bavail: 1000, bsize: 4096 }, 'less than 100 MB'],
+  ['a file whose drive is gone', Number.NaN, {}, 'was moved or removed, or its drive is gone'],
   ['a file that may grow on', 4.25e9, { type: 0xef53, blocks: 1e9, bavail: 1e9, bsize: 4096 }, undefined],
   ['a file that may not', 4.25e9, { type: 0x4d44, blocks: 1e9, bavail: 1e9, bsize: 4096 }, 'Go on in a new recording.'],
 ])('whether a recording can begin in %s', (_name, size, drive, refusal) => {
-  has(size);
+  if (size >= 0) has(size);
   vi.spyOn(fs, 'statfsSync').mockReturnValue(drive as fs.StatsFs);
   const found = whyNotToRecord(file);
   if (refusal) expect(found).toContain(refusal);

@@ -2,7 +2,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { accessDenied, damaged, ZorbelError } from 'engine/protocol/error';
+import { damaged, ZorbelError } from 'engine/protocol/error';
 import { removeIfPossible } from './project-paths';
 
 /** Bytes without which nothing begins to be recorded. */
@@ -28,6 +28,7 @@ export const mayChange = (file: string): boolean => isWritable(file) && isWritab
 
 /** Why nothing can be recorded into this file, if so. */
 export function whyNotToRecord(file: string): string | undefined {
+  if (!fs.existsSync(file)) return movedOrRemoved(file).message;
   if (!mayChange(file)) return accessDenied(file).message;
   if (bytesToGrow(file) < kNeededSpace) return goOnInNew(file);
   try {
@@ -65,6 +66,19 @@ export const goOnInNew = (file: string): string => `${tooLong(file).message} Go 
 export const onlyToRead = (file: string): ZorbelError =>
   new ZorbelError(
     `${file} lies in a folder that may only be read. Copy the project to a folder of your own, or ask for it as a package (.vtxpak).`,
+    'EACCES',
+  );
+
+const accessDenied = (file: string): ZorbelError =>
+  new ZorbelError(
+    `Access to ${file} is denied. Check that its drive is connected, and that neither the file nor its folder is read-only.`,
+    'EACCES',
+  );
+
+/** A recording that may not be changed is opened to be looked at, and stays so. */
+export const openedToRead = (file: string): ZorbelError =>
+  new ZorbelError(
+    `${file} could only be read when it was opened. See that neither the file nor its folder is read-only, then open the project again.`,
     'EACCES',
   );
 

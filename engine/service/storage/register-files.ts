@@ -26,11 +26,11 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, inode, mustBeSame, last }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, madeAt, mustBeSame, last }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
-    if (inode !== undefined) files.giveNameBack(file, inode);
-    if (mustBeSame && fs.statSync(file, { throwIfNoEntry: false })?.ino !== inode) {
+    if (madeAt) files.giveNameBack(file, madeAt);
+    if (mustBeSame && fs.statSync(file, { throwIfNoEntry: false })?.birthtimeMs !== madeAt) {
       throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
     }
     const opened =

@@ -1,4 +1,5 @@
 import os from 'node:os';
+import type { ZorbelError } from 'engine/protocol/error';
 import type { FromFiles } from '../files-thread/messages';
 import type { FileBlocks } from '../samples/file-blocks';
 import type { DatabaseFile } from './database-file';
@@ -62,7 +63,7 @@ export class SampleCommits {
     try {
       this.writeAtOnce();
     } catch (error) {
-      this.keepWaiting(error as Error);
+      this.keepWaiting(error as ZorbelError);
       return false;
     }
     return true;
@@ -85,11 +86,12 @@ export class SampleCommits {
     this.endInTime();
   }
 
-  private keepWaiting({ message }: Error): void {
+  private keepWaiting({ message, code }: ZorbelError): void {
     const waitedFor = this.waitsFor;
     this.untilNextTry = Math.min(Math.floor(waitedFor / 10), kMostSecondsBetweenTries - 1);
     this.waitsFor += 1 + this.untilNextTry;
-    if (this.blocks.unwrittenBytes > kMostBytesWaiting) this.endRun(message);
+    if (code === 'EFBIG') this.endRun(goOnInNew(this.file.path));
+    else if (this.blocks.unwrittenBytes > kMostBytesWaiting) this.endRun(message);
     else if (waitedFor < kSecondsUntilTold && this.waitsFor >= kSecondsUntilTold) {
       this.warn(`${message} What is recorded waits in memory until it can be written. Do not end the program before.`);
     }
