@@ -22,16 +22,15 @@ export const kHandleUnwrittenChange: HowToHandle = {
 interface ProjectFiles {
   readonly project: RootStorageSys;
   listRecordings(): readonly RootStorageSys[];
-  /** One that has left it does not keep it back. */
   isInProject(recording: RootStorageSys): boolean;
   save(): Promise<void>;
 }
 
 /**
  * Sees to it that what was written to the files of a project gets to the disk, while everybody goes on: new recordings first, since
- * the project must not name one whose file lacks its snapshot, then the project, from whose lines those of the other recordings can
- * be completed. What cannot be written is tried again until it is in its file. The user hears of it with each of his changes that
- * has to wait, and not with each try.
+ * the project should not name one whose file lacks its snapshot, then the project, from whose lines those of the other recordings can
+ * be completed. What cannot be written is tried again until it is in its file, and a recording keeps back no lines but its own. The
+ * user hears of it with each of his changes that has to wait, and not with each try.
  */
 export class LineCommits {
   /** Recordings whose first snapshot is not on the disk yet. */
@@ -47,27 +46,28 @@ export class LineCommits {
     this.commitAll().catch(error => this.failed(error));
   }
 
-  /** All that is written by now. One recording that cannot be written keeps back no other. */
+  /** All that is written by now. */
   async commitAll(): Promise<void> {
-    const before = [...this.listNewRecordings(), this.files.project];
-    const recordings = this.files.listRecordings().filter(file => file.hasUncommitted && !before.includes(file));
-    const isTriedAgain = this.nextTry !== undefined;
-    const groups = isTriedAgain && recordings.length > 0 ? recordings.map(file => [file]) : [recordings];
-    const commits = await Promise.allSettled(groups.map(group => this.commitInOrder([...before, ...group])));
-    for (const commit of commits) if (commit.status === 'rejected') throw commit.reason;
+    const { project } = this.files;
+    const lacking = this.listLackingRecordings();
+    const made = lacking.filter(file => this.made.has(file));
+    const others = lacking.filter(file => !this.made.has(file));
+    try {
+      await this.commitInOrder([...made, project, ...others]);
+    } catch {
+      // What cannot be written keeps back no more than it has to.
+      const groups = [...made.map(file => [file]), [project], ...others.map(file => [project, file])];
+      const commits = await Promise.allSettled(groups.map(group => this.commitInOrder(group)));
+      for (const commit of commits) if (commit.status === 'rejected') throw commit.reason;
+    }
     if (this.owesSave) await this.makeUpForSave();
     else if (!this.isLacking) this.allIsWritten();
   }
 
-  /** To be called before the project is committed by itself. */
+  /** To be called before a save that names them. */
   async commitNewRecordings(): Promise<void> {
-    const recordings = this.listNewRecordings();
-    if (recordings.length > 0) await this.commitInOrder(recordings);
-  }
-
-  /** For what must not go on before. The window stands still meanwhile. */
-  commitProjectNow(): void {
-    for (const file of [...this.listNewRecordings(), this.files.project]) file.commit();
+    const made = this.listLackingRecordings().filter(file => this.made.has(file));
+    if (made.length > 0) await this.commitInOrder(made);
   }
 
   /** For work that ends with a save. The save is made up for when it has failed. */
@@ -104,11 +104,13 @@ export class LineCommits {
   }
 
   private get isLacking(): boolean {
-    return [this.files.project, ...this.files.listRecordings()].some(file => file.hasUncommitted);
+    return this.files.project.hasUncommitted || this.listLackingRecordings().length > 0;
   }
 
-  private listNewRecordings(): RootStorageSys[] {
-    return [...this.made].filter(file => this.files.isInProject(file));
+  /** Nobody needs a new one that has left the project before it was written. */
+  private listLackingRecordings(): RootStorageSys[] {
+    const isNeeded = (file: RootStorageSys) => !this.made.has(file) || this.files.isInProject(file);
+    return this.files.listRecordings().filter(file => file.hasUncommitted && isNeeded(file));
   }
 
   private async commitInOrder(files: readonly RootStorageSys[]): Promise<void> {

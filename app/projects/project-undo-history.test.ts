@@ -455,14 +455,37 @@ test('a recording is not renamed when the project cannot say so first', async ()
   expect([recording.id, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', []]);
 });
 
-test('the project never names a recording whose file lacks its snapshot, whatever is done and saved since', async () => {
+test('a new recording that cannot be written keeps back no other step, and is all that a kill takes', async () => {
+  const makeRoom = fillDisk('Recording 2');
+  const project = session.projectModel!;
+  project.uaSetTimeMode(1);
+  await project.createSession();
+  recording.uaAdd('a');
+  await project.uaSetRecordingName(project.recordings.recordingHolders[0]!, 'Rat');
+  await engine.settle();
+  expect(getReports()[0]).toContain('not saved at the moment: The disk is full.');
+  await expect(session.saveDuringSession({ onlyChanged: true })).rejects.toThrow('The disk is full.');
+  recording.uaAdd('b');
+  await engine.settle();
+  await openKilled(makeRoom);
+  const ids = session.projectModel!.recordings.recordingHolders.map(({ recordingId }) => recordingId);
+  expect([recording.notes, ids]).toEqual([['a', 'b'], ['Recordings/Rat.vtxrec']]);
+  expect(getReports().join()).toContain('Recordings/Recording 2.vtxrec');
+  while (history().canUndo) await history().undo();
+  expect(session.projectModel!.timeDisplayMode).toBe(2);
+});
+
+test('nobody hears of a new recording any more that could not be written and was undone', async () => {
   const makeRoom = fillDisk('Recording 2');
   await session.projectModel!.createSession();
-  session.projectModel!.uaSetTimeMode(1);
   await engine.settle();
-  await expect(session.saveDuringSession({ onlyChanged: true })).rejects.toThrow('The disk is full.');
-  await openKilled(makeRoom);
-  expect([session.projectModel!.recordings.recordingHolders.length, getReports()]).toEqual([1, []]);
+  expect(getReports().length).toBe(1);
+  await history().undo();
+  await vi.waitFor(() => expect(getReports()).toEqual([]));
+  recording.uaAdd('a');
+  await engine.settle();
+  expect([getReports(), recordingLines().length]).toEqual([[], 1]);
+  makeRoom();
 });
 
 test('another file that has taken the name of a new recording in between is left alone, whatever is done with that', async () => {

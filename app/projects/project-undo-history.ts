@@ -46,6 +46,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   /** Of the action of each line that is about a recording. */
   private readonly storages = new Map<AnyUserAction, RecordingStorage | undefined>();
   private readonly unavailable = new Set<string>();
+  /** Actions on data that the program had not written when it ended. They are not done again. */
+  private readonly onLostData = new Set<AnyUserAction>();
   private numFailures = 0;
 
   /** Called before any recording is opened: gives renamed files the names under which the project was saved. */
@@ -97,7 +99,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       this.setCurrentPosition(i);
       if (action && isCreateRecordingAction(action)) await catchUp();
     }
-    this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostRecording(action)));
+    this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostSubject(action)));
     for (const holder of this.project.recordings.recordingHolders) {
       const last = holder.isOpen ? (holder.storage as RecordingStorage).lastRead : undefined;
       if (holder.recording && last) this.noteLastAction(holder.recording, last);
@@ -267,11 +269,14 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   }
 
   /**
-   * Its file is missing, or the program ended while the recording was still being made. Nothing can undo the action, which
-   * would keep those before it from being undone.
+   * Its file is missing, or the program ended while the recording was still being made, or before the data were written. Nothing can
+   * undo the action, which would keep those before it from being undone.
    */
-  private hasLostRecording(action: AnyUserAction): boolean {
-    if (isRenameAction(action)) return action.isFlagSet(UserActionFlags.kFailedToExecuteOnRecovery);
+  private hasLostSubject(action: AnyUserAction): boolean {
+    if (this.onLostData.has(action)) return true;
+    if (isRenameAction(action) || isCreateRecordingAction(action)) {
+      return action.isFlagSet(UserActionFlags.kFailedToExecuteOnRecovery);
+    }
     if (!isRecordingUserAction(action)) return false;
     const file = (action.storage as RecordingStorage | undefined) ?? this.storages.get(action);
     return file ? !findHolderByStorage(this.project, file) : this.storages.has(action);
@@ -288,6 +293,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     this.restored.add(action);
     try {
       await this.setActionDependencies(action);
+      if (!isUndo && isOnLostData(action)) {
+        this.onLostData.add(action);
+        return;
+      }
       // A rename takes place on the disk too, where it was taken back.
       await runInAction(() => (isUndo ? action.performUndo() : action.performDo(!isRenameAction(action))));
       if (!isUndo) await super.postExecuteComplete(action);
@@ -315,6 +324,15 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       }
     }
   }
+}
+
+/** It would come onto what is recorded next. A block that outlives its page is still to come. */
+function isOnLostData(action: AnyUserAction): boolean {
+  const { changedPlace } = action;
+  const dataset = isRecordingUserAction(action) ? action.recording?.dataset : undefined;
+  if (!changedPlace || !dataset?.datasetSys) return false;
+  const { begun, ended } = dataset.recordedSoFar;
+  return begun === ended && changedPlace.blockIndex >= dataset.datasetSys.numberOfBlocksSys;
 }
 
 /** Files that the user had put there stay when the recording leaves. */

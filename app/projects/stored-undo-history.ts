@@ -115,6 +115,12 @@ export class StoredUndoHistory extends UndoHistory {
     void this.commits.whileSaving(() => this.saveSnapshots());
   }
 
+  /** What stood on them has left the recording and the history. Its lines would bring it back after a kill, onto the next data. */
+  onDataLost(recordingId: string): void {
+    this.project.recordings.getRecordingHolder(recordingId)?.storage?.noteChange();
+    void this.commits.whileSaving(() => this.saveSnapshots());
+  }
+
   /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
   async saveRenames(action: object): Promise<void> {
     if (this.numUnsavedRenames > 0) await this.saveSnapshots();
@@ -297,10 +303,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   whenWritten(): Promise<void> {
     this.commitAnyUnfinishedAction(true);
-    return withLivingEngine(async () => {
-      await this.commits.commitNewRecordings();
-      await this.input.storage.commit();
-    });
+    return withLivingEngine(() => this.input.storage.commit());
   }
 
   /**
@@ -309,7 +312,7 @@ export class StoredUndoHistory extends UndoHistory {
    */
   writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
     this.writeLines([action], streams);
-    this.commits.commitProjectNow();
+    this.input.storage.rootStorage.commit(); // the window stands still meanwhile
     this.commits.commit();
   }
 

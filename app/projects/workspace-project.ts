@@ -324,6 +324,8 @@ export class WorkspaceProject {
       },
     };
     let numRenames = 0;
+    // After a kill, one without a file is left out when it stands in the lines alone. A saved project would miss it at each start.
+    await history.commits.commitNewRecordings();
     await storage.writeSnapshot(document, () => {
       numRenames = history.numUnsavedRenames;
       history.clearProjectIncrementalStream();
@@ -333,7 +335,6 @@ export class WorkspaceProject {
         storage.writeDepartedIds([...this.departedIds, ...departed]),
       ]);
     });
-    await history.commits.commitNewRecordings();
     await storage.commit();
     history.commits.saved();
     history.numUnsavedRenames -= numRenames;

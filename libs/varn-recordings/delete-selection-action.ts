@@ -1,6 +1,6 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { type LeftOutRegions, readRegions } from 'libs/chart-dataset/dataset-parts';
-import { makeTickPosition } from 'libs/chart-dataset/types';
+import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import { localise } from 'libs/localisation/localise';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -49,6 +49,10 @@ export class DeleteSelectionUserAction extends RecordingUserActionV2<Recording, 
   }
   override get blockUndoRedo() {
     return this.recording?.isSampling ? blockUndoRedoText : undefined;
+  }
+
+  override get changedPlace(): TickPositionRecord {
+    return this.left;
   }
 
   do(): void {

@@ -339,6 +339,9 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
         getStoredHistory().onDataBegin?.(this.id);
         break;
       }
+      case SysEventType.kOnUpdateChannels:
+        if ((data as SysEventData<typeof type> | undefined)?.lostFrom) getStoredHistory().onDataLost?.(this.id);
+        break;
       case SysEventType.kOnRecordEnd: {
         const info = getStopInformation(dataset);
         samplingListeners.tell(listener => listener.onRecordEnd(dataset, info));

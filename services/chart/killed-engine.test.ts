@@ -8,6 +8,7 @@ import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import { DeleteSelectionUserAction } from 'libs/varn-recordings/delete-selection-action';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { kNoType } from 'libs/varn-regions/regions-interfaces';
@@ -136,7 +137,8 @@ test('a project that was killed opens with all that was done, wherever the engin
 test('what was still to be written when the engine died leaves the chart, and what is recorded next is shown', async () => {
   resetNotificationsStore();
   const engine = await startEngineWithDevices();
-  const session = await OpenedProject.open(mainWindow, `${getHost().facts.documents}/late`, true);
+  const folder = `${getHost().facts.documents}/late`;
+  const session = await OpenedProject.open(mainWindow, folder, true);
   await session.project.createSessionAsync();
   const [recording] = session.opened;
   const { dataset } = recording!;
@@ -154,6 +156,8 @@ test('what was still to be written when the engine died leaves the chart, and wh
     throw new ZorbelError('Somebody else has the file.', 'BUSY');
   });
   await record(1);
+  const selection = new Selection(dataset, undefined, at(1, 900), at(1, 1000));
+  await session.history.execute(new DeleteSelectionUserAction({ recording: recording!, inputs: { selection } }));
   await record(1, false);
   expect(dataset.blockLengths).toHaveLength(3);
   const regions = getDatasetRegions(dataset);
@@ -164,7 +168,7 @@ test('what was still to be written when the engine died leaves the chart, and wh
   }
   await regions.uaDeleteRegion(regions.items[1]!);
   const marks = () => [...annotationsOf(recording!).items.values()].map(({ name }) => name);
-  expect([regions.items.length, marks().length, session.history.actions.length]).toEqual([2, 3, 8]);
+  expect([regions.items.length, marks().length, session.history.actions.length]).toEqual([2, 3, 9]);
   engine.service.die();
   heldUp.mockRestore();
   await finish(
@@ -175,13 +179,72 @@ test('what was still to be written when the engine died leaves the chart, and wh
 
   // Nor does what was done on it come onto what is recorded next.
   expect([regions.items.map(({ id }) => id), marks(), session.history.actions.length]).toEqual([['0'], ['0'], 3]);
+  const lines = session.workspace.projectStorage!.incrementalStorage;
+  await vi.waitFor(() => expect(lines.getStreamSizeBytes(), 'the files still tell of it').toBe(0));
+  await session.history.whenWritten();
+  fs.cpSync(folder, `${folder} killed`, { recursive: true });
   await record(2);
   expect(dataset.blockLengths).toHaveLength(2);
   expect(dataset.blockLengths[1]).toBeGreaterThan(1000);
   await session.workspace.close();
-  const again = await OpenedProject.open(mainWindow, `${getHost().facts.documents}/late`);
-  expect([...again.opened[0]!.dataset.blockLengths]).toEqual([...dataset.blockLengths]);
-  expect(getDatasetRegions(again.opened[0]!.dataset).items.map(({ id }) => id)).toEqual(['0']);
+  for (const [image, lengths] of [
+    [folder, [...dataset.blockLengths]],
+    [`${folder} killed`, written],
+  ] as const) {
+    const again = await OpenedProject.open(mainWindow, image);
+    const reopened = again.opened[0]!;
+    expect([...reopened.dataset.blockLengths]).toEqual(lengths);
+    expect(getDatasetRegions(reopened.dataset).items.map(({ id }) => id)).toEqual(['0']);
+    expect(annotationsOf(reopened).items.size).toBe(1);
+    await again.workspace.close();
+  }
+  await engine.stop();
+});
+
+test('what was done on data that a kill has taken does not come onto what is recorded next', async () => {
+  resetNotificationsStore();
+  const engine = await startEngineWithDevices();
+  const folder = `${getHost().facts.documents}/taken`;
+  const session = await OpenedProject.open(mainWindow, folder, true);
+  await session.project.createSessionAsync();
+  const [recording] = session.opened;
+  const { dataset } = recording!;
+  await engine.settle();
+  const { transaction } = DatabaseFile.prototype;
+  const heldUp = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementation(function (
+    this: DatabaseFile,
+    work,
+  ) {
+    if (this.path.endsWith('.vtxrec')) throw new ZorbelError('Somebody else has the file.', 'EIO');
+    transaction.call(this, work);
+  });
+  const started = recording!.setSampling(true);
+  await engine.clock.advance(1);
+  await started;
+  const selection = new Selection(dataset, undefined, at(0, 100), at(0, 400));
+  const regions = getDatasetRegions(dataset);
+  await regions.uaCreateRegionFromSelection('a', { selection }, kNoType);
+  await regions.items[0]!.uaAddTag('tag');
+  await annotationsOf(recording!).uaCreateAtEnd(at(0, 200), SignalSet.create(dataset), 'a', 3);
+  session.project.uaSetTimeMode(1);
+  await engine.settle();
+  fs.cpSync(folder, `${folder} killed`, { recursive: true });
+  heldUp.mockRestore();
+  const stopped = recording!.setSampling(false);
+  await engine.clock.advance(0.1);
+  await stopped;
+  await session.workspace.close();
+
+  resetNotificationsStore();
+  const again = await OpenedProject.open(mainWindow, `${folder} killed`);
+  const reopened = again.opened[0]!;
+  expect([reopened.dataset.getNumberOfBlocks(), getDatasetRegions(reopened.dataset).items.length]).toEqual([0, 0]);
+  expect([annotationsOf(reopened).items.size, again.project.timeDisplayMode, mainWindow.getReports()]).toEqual([
+    0,
+    1,
+    [],
+  ]);
+  expect(again.history.actions.length, 'the recording and the time display').toBe(2);
   await again.workspace.close();
   await engine.stop();
 });

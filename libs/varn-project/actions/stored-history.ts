@@ -14,6 +14,8 @@ interface StoredHistory {
   saveSnapshots?(): Promise<void>;
   /** Called when the devices are prepared, and again when a block begins in the recording. */
   onDataBegin?(recordingId: string): void;
+  /** Called when data of the recording are gone, since a service has died before it had written them. */
+  onDataLost?(recordingId: string): void;
   /**
    * Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. An
    * undo neither takes these away nor spoils them: an action whose undo would do so asks, and leaves them as they are.
