@@ -22,9 +22,12 @@ export interface StoredNumbers {
   comment: number;
 }
 
+/** To whoever has the files. */
+export type HandOver = (message: Sampled, transferred?: ArrayBuffer[]) => void;
+
 export interface LiveStoreOwner {
   readonly service: Service;
-  handOver(message: Sampled, transferred?: ArrayBuffer[]): void;
+  handOver: HandOver;
   whyNotToBegin(): Promise<string | undefined>;
 }
 
@@ -42,7 +45,7 @@ export class LiveStore implements SamplingStore {
     readonly number: number,
     public filePath: string | undefined,
     private readonly stored: StoredNumbers | undefined,
-    private readonly owner: LiveStoreOwner,
+    readonly owner: LiveStoreOwner,
   ) {
     this.lastComment = stored?.comment ?? -1;
   }
