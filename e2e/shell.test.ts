@@ -128,7 +128,11 @@ test('a full home folder is named, and what helps', async () => {
 test('a browser that never shows a page, as where it is managed, is named, and has no successor', async () => {
   const data = makeFolder();
   const browser = path.join(data, 'browser');
-  fs.writeFileSync(browser, `#!/bin/sh\necho started >> ${data}/starts\nexec sleep 100`, { mode: 0o755 });
+  // It asks for its window, and refuses to be led.
+  const text = `#!${process.execPath}
+    require('node:fs').appendFileSync(${JSON.stringify(path.join(data, 'starts'))}, 'started\\n');
+    fetch(process.argv.find(word => word.startsWith('--app=')).slice(6));`;
+  fs.writeFileSync(browser, text, { mode: 0o755 });
   const hurry = `const { setTimeout } = globalThis;
     globalThis.setTimeout = (work, time, ...rest) => setTimeout(work, time === 60_000 ? 100 : time, ...rest);`;
   const environment = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(hurry)}` };

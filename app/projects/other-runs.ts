@@ -10,6 +10,7 @@ import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { type FoundRun, findRuns, watchRuns } from 'libs/zorbel';
 import { settle } from 'libs/zorbel/settle';
 import { DateTime } from 'luxon';
+import type { Path } from 'shell/host/host';
 import { getShell } from 'shell/page/current-shell';
 import type { ProjectManager } from './project-manager';
 
@@ -50,12 +51,22 @@ export function stayAwakeForRuns(): void {
   watchRuns(runs => getShell().messages.send(runs.length > 0 ? kBlockPowerSaveMode : kUnblockPowerSaveMode, 'engine'));
 }
 
-/** True when the program may end. */
-export async function confirmEndOfOtherRuns(projects: Projects): Promise<boolean> {
-  // Nothing is recorded any more when the engine does not answer.
+/** None when the engine does not answer: nothing is recorded any more then. */
+async function findRunsNow(): Promise<readonly FoundRun[]> {
   const silence = new Promise<undefined>(resolve => setTimeout(resolve, kPatience));
   const found = await Promise.race([settle(findRuns).catch(() => undefined), silence]);
-  const others = withoutOpenProject(found?.runs ?? [], projects);
+  return found?.runs ?? [];
+}
+
+/** Its files are open then, perhaps in a thread that opens none for the project of the window. */
+export async function isBeingRecorded(project: Path): Promise<boolean> {
+  const folder = getRecordingsFolderPath(project);
+  return (await findRunsNow()).some(({ file }) => getPath().dirname(file) === folder);
+}
+
+/** True when the program may end. */
+export async function confirmEndOfOtherRuns(projects: Projects): Promise<boolean> {
+  const others = withoutOpenProject(await findRunsNow(), projects);
   if (others.length === 0) return true;
   return promptClose({
     message: others.map(run => describeRun(run, projects)).join('\n'),

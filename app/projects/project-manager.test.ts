@@ -1,5 +1,8 @@
 import fs from 'node:fs';
+import { kFindRuns } from 'engine/devices/messages';
 import { ZorbelError } from 'engine/protocol/error';
+import { kWaitForFiles } from 'engine/protocol/file-messages';
+import { kOnward } from 'engine/service/service';
 import { FileLock } from 'engine/service/storage/file-lock';
 import { startEngine } from 'engine/testing/start-engine';
 import { BusyChecker } from 'libs/busy';
@@ -14,7 +17,7 @@ import { readWorkspace, writeWorkspace } from 'libs/varn-workspace/workspace-sto
 import { getHost, setHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
 import type { MessageBox, Shell } from 'shell/page/shell';
-import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { initProjectManager } from './init-project-manager';
 import type { ProjectManager } from './project-manager';
 import { openMainWindow } from './testing/main-window';
@@ -198,6 +201,22 @@ test('files of deleted recordings go when the project was saved without them, an
   await getUndoHistory().redo();
   await manager.closeProject();
   expect(files()).toEqual(['Recording 2.vtxrec']);
+});
+
+test('a project in which something is still being recorded opens beside another one, whoever has its files until then', async () => {
+  const { service } = engine;
+  const { fullPath } = manager.openProjectInfo!;
+  const folder = fullPath.replace(/\/[^/]*$/, '');
+  await manager.createProject();
+  const elsewhere = FileLock.take(fullPath);
+  const run = { file: `${folder}/Recordings/Recording 1.vtxrec`, endUtc: null, isStimulating: false };
+  service.answerFirst(kFindRuns, () => ({ runs: [run], lostSchedule: null }));
+  service.hear(kWaitForFiles, asked => asked.folder === folder && elsewhere.release());
+  onTestFinished(() => {
+    service.answerFirst(kFindRuns, () => kOnward);
+    service.hear(kWaitForFiles, () => {});
+  });
+  expect(await manager.loadProject(fullPath)).toBeDefined();
 });
 
 const at = (name: string) => `${getDefaultProjectsPath()}/${name}.vtxproj`;

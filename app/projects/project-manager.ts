@@ -25,6 +25,7 @@ import type { Path } from 'shell/host/host';
 import { getAppError, swallowErrors, withErrorScreen } from './app-error';
 import { confirmClose, confirmLoss } from './confirm-close';
 import { suspendMenuUpdates } from './menu-updates';
+import { isBeingRecorded } from './other-runs';
 import { closeProjectDialog, openProjectDialog } from './project-dialog-part';
 import { canBeOpened } from './project-open-failure';
 import {
@@ -184,7 +185,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     // One that is broken is opened anew: its files have all that was done.
     if (path === this.openProjectInfo?.fullPath && (this.activeProject || this._busy)) return this.activeProject;
     const load = async () => {
-      if (this.workspaceProject?.valid && !(await canBeOpened(path))) return;
+      if (this.workspaceProject?.valid && !(await isBeingRecorded(path)) && !(await canBeOpened(path))) return;
       // What could not be saved must not be lost because its own project is opened anew.
       const mustSave = path === this.openProjectInfo?.fullPath;
       await this.switchProject(() => this.loadWorkspaceProject(path), { mustSave });

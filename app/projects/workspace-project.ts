@@ -8,7 +8,7 @@ import { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { projectExists } from 'libs/varn-projects/projects-util';
+import { getProjectFolderPath, projectExists } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
@@ -72,7 +72,7 @@ export class WorkspaceProject {
     if (this.actionsHistory) return false;
     try {
       if (!this.isNew && !projectExists(this.path)) throw new MissingProjectError();
-      await whenFilesAreFree();
+      await whenFilesAreFree(getProjectFolderPath(this.path, false));
       await withOneEngine(async requireEngine => {
         if (this.projectStorage) await this.leaveHalfOpened();
         const storage = new ProjectStorage(this.path);

@@ -63,8 +63,11 @@ export const kOpenRecordings = defineRequest(
 );
 /** Commits what is left. All are closed, also when one of them fails, which is raised in the end. */
 export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(file) }), answers<undefined>());
-/** Answered when everything that came before it has been done, however long a drive takes. */
-export const kWaitForFiles = defineCall('file.wait', z.object({}), answers<undefined>());
+/**
+ * Answered when everything that came before it has been done, however long a drive takes. Whoever is about to open a project, with none
+ * open, names its folder: the files may still be open where something is being recorded into them.
+ */
+export const kWaitForFiles = defineCall('file.wait', z.object({ folder: z.string().optional() }), answers<undefined>());
 /** In this order, as far as none fails: what is behind it must not be in its file without what comes before. */
 export const kCommitFiles = defineCall('file.commit', z.object({ files: z.array(file) }), answers<undefined>());
 

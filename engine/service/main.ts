@@ -74,12 +74,12 @@ function start(
   service.die = () => process.kill(process.pid, 'SIGKILL');
   service.notes = new WorkNotes(notes, text => send({ kind: 'notes', notes: text }));
   service.take(kNameLog, ({ fileName }) => log?.rename(fileName));
-  const parts = registerLiveParts(service, (message, transferred) => files?.handOver(message, transferred));
+  const parts = registerLiveParts(service, () => threads.handOver);
   live = parts;
   const own = service;
   const tellOfLate = (file: string | undefined) => send({ kind: 'late', file });
   let numStarted = 0;
-  files = new FilesThreads(service, isFirst => {
+  const threads: FilesThreads = new FilesThreads(service, parts.stores, isFirst => {
     const data = { facts, replacesSilent: replacesSilent || !isFirst, firstNumber: kFilesPerThread * numStarted++ };
     return new FilesThread(
       isFirst ? first : beginFiles(),
@@ -89,6 +89,7 @@ function start(
       parts.stores,
     );
   });
+  files = threads;
   surviveFailures(write);
 }
 

@@ -1,7 +1,7 @@
 import { kKillService, kPing, kStartWorker } from 'engine/protocol/service-messages';
 import { type Devices, registerDevices } from './devices/register-devices';
 import { FilesHalf } from './files-thread/files-half';
-import type { Sampled } from './files-thread/messages';
+import type { HandOver } from './samples/live-store';
 import { LiveStores } from './samples/live-stores';
 import type { Service } from './service';
 
@@ -19,24 +19,21 @@ export interface Parts extends LiveParts, Pick<FilesHalf, 'files' | 'calculation
   close(): void;
 }
 
-/** `handOver` takes what the half with the files has to know. */
-export function registerLiveParts(
-  service: Service,
-  handOver: (message: Sampled, transferred?: ArrayBuffer[]) => void,
-): LiveParts {
+/** `files` answers who takes now what the half with the files has to know. */
+export function registerLiveParts(service: Service, files: () => HandOver): LiveParts {
   service.answer(kPing, () => undefined);
   service.take(kKillService, () => service.die());
   service.answer(kStartWorker, ({ disabledClasses }) => {
     service.disabledClasses = new Set(disabledClasses);
     return undefined;
   });
-  const stores = new LiveStores(service, handOver);
+  const stores = new LiveStores(service, files);
   return { stores, devices: registerDevices(service, stores) };
 }
 
 /** Both halves in one thread, where each message is carried out as soon as it is handed over. */
 export function registerParts(service: Service): Parts {
-  const { stores, devices } = registerLiveParts(service, message => filesHalf.take(message));
+  const { stores, devices } = registerLiveParts(service, () => message => filesHalf.take(message));
   const filesHalf: FilesHalf = new FilesHalf(service, message => stores.take(message));
   const close = () => {
     // What samples hands over its last samples first.

@@ -90,7 +90,10 @@ export class Service {
   }
 
   /** Hears of a message that others take. */
-  hear<Content>(message: Post<Content> | Request<Content, unknown>, handler: (content: Content) => void): void {
+  hear<Content>(
+    message: Post<Content> | Call<Content, unknown> | Request<Content, unknown>,
+    handler: (content: Content) => void,
+  ): void {
     this.firstHandlers.set(message.name, body => {
       handler(message.schema.parse(body));
       return kOnward;

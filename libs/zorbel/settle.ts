@@ -39,10 +39,10 @@ export function withOneEngine<R>(work: (requireEngine: () => void) => Promise<R>
 
 /**
  * Before something for which the window would stand still while a drive is late, such as the opening of files. It fails for nobody:
- * what comes next tells what is wrong.
+ * what comes next tells what is wrong. Whoever is about to open a project names its folder.
  */
-export const whenFilesAreFree = (): Promise<void> =>
-  settle<undefined>(done => getConnection().request(kWaitForFiles, {}, done)).catch(() => undefined);
+export const whenFilesAreFree = (folder?: string): Promise<void> =>
+  settle<undefined>(done => getConnection().request(kWaitForFiles, { folder }, done)).catch(() => undefined);
 
 /** Asks the next engine when this one has died before it answered. */
 export const settleWithLivingEngine = <R>(start: (done: Cb<R>) => void): Promise<R> =>

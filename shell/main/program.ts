@@ -39,8 +39,10 @@ export interface ProgramOptions {
 
 /** How long the program waits for whatever was asked to end. */
 const patience = 10_000;
-/** For the first page, since a browser that begins in a slow home folder takes long. */
-const patienceWithStart = 60_000;
+/** For a browser to show that it runs, which takes long in a slow home folder. */
+const patienceWithBrowser = 300_000;
+/** For its first page after that. */
+const patienceWithPage = 60_000;
 
 export class Program {
   readonly host: NodeHost;
@@ -92,7 +94,10 @@ export class Program {
     const files = listPageFiles(path.join(facts.program, 'pages'));
     const server = new LocalServer(port, {
       files,
-      admission: () => this.browser.admission,
+      admission: () => {
+        this.expectPage();
+        return this.browser.admission;
+      },
       theme: () => readWindowTheme(dataFolder),
       pageStart: () => this.pageStart(),
       offeredScript: address => this.host.offered.get(address)?.script,
@@ -109,7 +114,7 @@ export class Program {
     const stopWatchingSleep = commandLine.headless ? undefined : watchSleep(what => this.bridge.send(what));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.endSession());
 
-    setTimeout(() => this.isFirstPage && this.end(this.withoutPage()), patienceWithStart).unref();
+    this.expectPage(patienceWithBrowser);
 
     // Whatever fails here, the page and its recordings go on.
     process.on('uncaughtException', error => report('Unexpected error in the main process:', error));
@@ -174,11 +179,20 @@ export class Program {
     });
     this.session = session;
     const ended = session.ended.then(end => this.browserEnded(end, server));
+    session.admission.then(
+      () => this.expectPage(),
+      () => {}, // told by `ended`
+    );
     session.begun.catch(async error => {
       // A browser that ends meanwhile tells so itself.
       const hasEnded = await Promise.race([ended.then(() => true), wait(patience, false, { ref: false })]);
       if (!hasEnded) report('The window could not be set up:', error);
     });
+  }
+
+  /** Whoever has an empty window, or none, is told why in the end. */
+  private expectPage(patience = patienceWithPage): void {
+    setTimeout(() => this.isFirstPage && this.end(this.withoutPage()), patience).unref();
   }
 
   /** As on computers of schools and hospitals, whose browsers refuse to be led, or to show an address of this computer. */

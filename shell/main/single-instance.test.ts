@@ -108,16 +108,23 @@ test('a data folder in use on another computer is left alone, until nothing was 
 });
 
 test('a running program is heard of every minute, and leaves the folder to who took it meanwhile', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const dataFolder = makeDataFolder();
   const first = await claimFirst(dataFolder);
   const note = path.join(dataFolder, 'running.json');
   const text = fs.readFileSync(note, 'utf8');
-  fs.utimesSync(note, 0, 0);
-  vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(fs.statSync(note).mtimeMs).toBeGreaterThan(0));
+  for (const _minute of [1, 2]) {
+    fs.utimesSync(note, 0, 0);
+    vi.advanceTimersByTime(60_000);
+    await vi.waitFor(() => expect(fs.statSync(note).mtimeMs).toBeGreaterThan(0));
+  }
   expect(fs.readFileSync(note, 'utf8')).toBe(text);
+
+  const open = vi.spyOn(fs.promises, 'open').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => void open.mockRestore());
+  for (const _minute of [1, 2, 3]) await vi.advanceTimersByTimeAsync(60_000);
+  expect(open, 'while its drive is away').toHaveBeenCalledTimes(1);
   writeNote(dataFolder, { machine: 'another' });
   await first.release();
   expect(fs.readdirSync(dataFolder)).toEqual(['running.json']);

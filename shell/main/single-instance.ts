@@ -85,7 +85,7 @@ export class SingleInstance {
   }
 
   async release(): Promise<void> {
-    clearInterval(this.pulse);
+    clearTimeout(this.pulse);
     const closed = new Promise<void>(done => this.server.close(() => done()));
     // Some other program may keep one open for ever.
     for (const socket of this.sockets) socket.destroy();
@@ -103,8 +103,15 @@ export class SingleInstance {
     this.noteText = JSON.stringify(owner);
     fs.writeFileSync(`${this.note}.tmp`, this.noteText, { mode: 0o600 });
     fs.renameSync(`${this.note}.tmp`, this.note);
-    this.pulse = setInterval(() => void this.writeAnew().catch(() => {}), kPulse).unref();
+    this.waitForPulse();
     return this;
+  }
+
+  /** The next one waits for the one before: a drive that is away keeps each, and with a few of them all other work with files. */
+  private waitForPulse(): void {
+    const write = () => this.writeAnew().catch(() => {});
+    this.pulse = setTimeout(() => void write().then(() => this.server.listening && this.waitForPulse()), kPulse);
+    this.pulse.unref();
   }
 
   /** In its place, so that the drive gives it a new time by its own clock. */

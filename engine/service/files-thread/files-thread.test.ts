@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { kCommitFiles, kMakeRecording, kWriteStream } from 'engine/protocol/file-messages';
-import { decodeFrame, encodeFrame, type ToPage } from 'engine/protocol/frames';
+import { kCommitFiles, kMakeRecording, kWaitForFiles, kWriteStream } from 'engine/protocol/file-messages';
+import { decodeFrame, encodeFrame, type ToPage, titleOf } from 'engine/protocol/frames';
 import type { Call, Request } from 'engine/protocol/message';
 import { kDatasetEvent, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
 import { buildThread } from 'engine/testing/build-thread';
@@ -13,7 +13,7 @@ import { MemoryBudget } from '../memory-budget';
 import { registerLiveParts } from '../parts';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
-import { Service } from '../service';
+import { type Arrived, Service } from '../service';
 import { DatabaseFile } from '../storage/database-file';
 import { beginThread } from './begin-thread';
 import { FilesThread } from './files-thread';
@@ -52,10 +52,11 @@ const kSetup = {
 test('while a slow drive takes one commit after the other, nobody waits for it, and in the end it has everything', async () => {
   const clock = new Clock();
   const service = new Service(clock, line => console.error(line));
-  const live = registerLiveParts(service, (...message) => files.handOver(...message));
+  const live = registerLiveParts(service, () => files.handOver);
   const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
   const files: FilesThreads = new FilesThreads(
     service,
+    live.stores,
     () => new FilesThread(beginThread(slow.script), data, service, new Lateness(clock, () => {}), live.stores),
   );
 
@@ -110,7 +111,7 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
 
 test('a thread that had nothing to do is not stuck, and one that ends by itself takes the service with it', async () => {
   const service = new Service(new Clock(0));
-  const { stores } = registerLiveParts(service, () => {});
+  const { stores } = registerLiveParts(service, () => () => {});
   const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
   const start = (script: URL) =>
     new FilesThread(beginThread(script), data, service, new Lateness(service.clock, () => {}), stores);
@@ -130,31 +131,48 @@ test('a thread that had nothing to do is not stuck, and one that ends by itself 
   await died;
 });
 
-test('a page that comes while the drive may never answer gets another thread, and the first one goes on', async () => {
+test('a page that comes while the drive may never answer gets another thread; the first one goes on, also with a page that opens its project', async () => {
   const service = new Service(new Clock(0));
+  const { stores } = registerLiveParts(service, () => files.handOver);
   const made: { isStuck: boolean; handed: string[] }[] = [];
-  const files = new FilesThreads(service, () => {
+  const files: FilesThreads = new FilesThreads(service, stores, () => {
     const thread = {
       isStuck: false,
       handed: [] as string[],
       turnTo: (page: unknown) => thread.handed.push(page ? 'page came' : 'page went'),
       handOver: ({ kind }: ToFiles) => thread.handed.push(kind),
+      pass: ({ frame }: Arrived) => thread.handed.push(titleOf(frame).name),
       end: () => Promise.resolve(!thread.isStuck),
     };
     made.push(thread);
     return thread as unknown as FilesThread;
   });
-  service.connect({ send: () => {} });
-  service.connect({ send: () => {} });
-  files.handOver({ kind: 'hold', store: 7 });
+  const handed = () => made.map(({ handed }) => handed.splice(0));
+  let order = 0;
+  const pageComes = () => {
+    order = 0;
+    service.connect({ send: () => {} });
+  };
+  const ask = <Question>({ name }: Call<Question, unknown> | Request<Question, unknown>, body: Question) =>
+    service.receive(encodeFrame({ kind: 'ask', name, body }, { order: order++, id: 0 }), () => {});
+
+  pageComes();
+  ask(kMakeRecording, { folder: '/rats', id: 'a.vtxrec', number: 7, structure: '{}' });
+  const letGo = stores.get(7).hold();
+  expect(handed()).toEqual([['page came', kMakeRecording.name, 'hold']]);
   const [first] = made;
   if (first) first.isStuck = true;
-  service.connect({ send: () => {} });
-  files.handOver({ kind: 'hold', store: 1 });
-  files.handOver({ kind: 'end block', store: 7 });
-  expect(made.map(({ handed }) => handed)).toEqual([
-    ['page came', 'page went', 'page came', 'hold', 'page went', 'end block'],
-    ['page came', 'hold'],
+  pageComes();
+  pageComes();
+  letGo();
+  ask(kWaitForFiles, { folder: '/rat' });
+  expect(handed()).toEqual([
+    ['page went', 'let go'],
+    ['page came', 'page went', 'page came', kWaitForFiles.name],
   ]);
+  ask(kWaitForFiles, { folder: '/rats' });
+  expect(handed()).toEqual([['page came', kWaitForFiles.name], ['page went']]);
+  pageComes();
+  expect(handed()).toEqual([['page went'], ['page came']]);
   expect(await files.end(0)).toBe(false);
 });

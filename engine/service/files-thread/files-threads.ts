@@ -1,28 +1,38 @@
-import type { Service } from '../service';
+import { kWaitForFiles } from 'engine/protocol/file-messages';
+import type { HandOver } from '../samples/live-store';
+import type { LiveStores } from '../samples/live-stores';
+import type { Client, Service } from '../service';
 import type { FilesThread } from './files-thread';
-import type { ToFiles } from './messages';
 
 /**
  * One thread has all files, as a rule. A page that comes while that waits for a drive which may never answer gets another one, so that
- * other projects can be opened; the first goes on with what it has, also with a recording.
+ * other projects can be opened; the first goes on with what it has, also with a recording. Who opens a project of which a thread still
+ * has files gets that one, and waits with it.
  */
 export class FilesThreads {
-  private readonly threads: [FilesThread, ...FilesThread[]];
-  /** By the numbers of the stores: what is sampled goes on in the thread in which the run has begun. */
-  private readonly sampledIn = new Map<number, FilesThread>();
+  private readonly threads: FilesThread[] = [];
+  /** That of the page. */
+  private present: FilesThread;
+  private page: Client | undefined;
 
-  constructor(service: Service, start: (isFirst: boolean) => FilesThread) {
-    this.threads = [start(true)];
+  constructor(
+    service: Service,
+    stores: Pick<LiveStores, 'findRoad'>,
+    private readonly start: (isFirst: boolean) => FilesThread,
+  ) {
+    this.present = this.begin();
+    service.hear(kWaitForFiles, ({ folder }) => {
+      const road = folder === undefined ? undefined : stores.findRoad(folder);
+      const thread = this.threads.find(({ handOver }) => handOver === road);
+      if (thread) this.turnTo(thread);
+    });
     service.passOthersTo(message => this.present.pass(message));
     service.onPageCome(page => {
-      if (this.areStuck) this.threads.unshift(start(false));
+      this.page = page;
+      if (this.areStuck) this.present = this.threads.find(({ isStuck }) => !isStuck) ?? this.begin();
       this.present.turnTo(page);
     });
     service.onPageGone(() => this.present.turnTo(undefined));
-  }
-
-  private get present(): FilesThread {
-    return this.threads[0];
   }
 
   /** A page that came now would get another thread. */
@@ -30,11 +40,9 @@ export class FilesThreads {
     return this.present.isStuck;
   }
 
-  readonly handOver = (message: ToFiles, transferred?: ArrayBuffer[]): void => {
-    if (message.kind === 'hold') this.sampledIn.set(message.store, this.present);
-    const thread = 'store' in message ? this.sampledIn.get(message.store) : undefined;
-    (thread ?? this.present).handOver(message, transferred);
-  };
+  get handOver(): HandOver {
+    return this.present.handOver;
+  }
 
   whenGettingOn(): Promise<void> {
     return this.present.whenGettingOn();
@@ -44,5 +52,18 @@ export class FilesThreads {
   async end(patience: number): Promise<boolean> {
     const areWritten = await Promise.all(this.threads.map(thread => thread.end(patience)));
     return areWritten.every(Boolean);
+  }
+
+  private begin(): FilesThread {
+    const thread = this.start(this.threads.length === 0);
+    this.threads.push(thread);
+    return thread;
+  }
+
+  private turnTo(thread: FilesThread): void {
+    if (thread === this.present) return;
+    this.present.turnTo(undefined);
+    this.present = thread;
+    thread.turnTo(this.page);
   }
 }

@@ -27,7 +27,7 @@ class LateFiles {
   private readonly half: FilesHalf;
 
   constructor(own: Service) {
-    const live = registerLiveParts(own, message => this.waiting.add(message));
+    const live = registerLiveParts(own, () => message => this.waiting.add(message));
     this.service = new Service(own.clock, own.log);
     this.half = new FilesHalf(this.service, message => live.stores.take(message));
     own.passOthersTo(({ frame, id, reply }) => {

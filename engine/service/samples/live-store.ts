@@ -22,9 +22,12 @@ export interface StoredNumbers {
   comment: number;
 }
 
+/** To whoever has the files. */
+export type HandOver = (message: Sampled, transferred?: ArrayBuffer[]) => void;
+
 export interface LiveStoreOwner {
   readonly service: Service;
-  handOver(message: Sampled, transferred?: ArrayBuffer[]): void;
+  handOver: HandOver;
   whyNotToBegin(): Promise<string | undefined>;
 }
 
@@ -46,7 +49,7 @@ export class LiveStore implements SamplingStore {
     public filePath: string | undefined,
     /** Of a file, or why nothing can be recorded into it. */
     last: StoredNumbers | string | undefined,
-    private readonly owner: LiveStoreOwner,
+    readonly owner: LiveStoreOwner,
   ) {
     if (typeof last === 'string') this.refusal = last;
     else this.stored = last;

@@ -3,10 +3,10 @@ import { ZorbelError } from 'engine/protocol/error';
 import { kMakeRecording } from 'engine/protocol/file-messages';
 import { kCloseMemory, kOpenMemory, kReadAround, kReadItems, kSetNextUnits } from 'engine/protocol/sample-messages';
 import { joinItems } from 'engine/samples/join-items';
-import type { FromFiles, Sampled } from '../files-thread/messages';
+import type { FromFiles } from '../files-thread/messages';
 import { kOnward, type Service } from '../service';
 import type { SamplingStores } from './block-writer';
-import { LiveStore, type StoredNumbers } from './live-store';
+import { type HandOver, LiveStore, type StoredNumbers } from './live-store';
 
 /**
  * The stores as devices and whoever follows them see them: nothing here waits for a drive. Everything sampled is handed over to
@@ -19,13 +19,14 @@ export class LiveStores implements SamplingStores {
 
   constructor(
     private readonly service: Service,
-    private readonly handOver: (message: Sampled, transferred?: ArrayBuffer[]) => void,
+    /** Where the page's messages go now. */
+    private readonly present: () => HandOver,
   ) {
     service.hear(kOpenMemory, ({ store }) => this.add(store));
     service.hear(kCloseMemory, ({ store }) => this.remove(store));
     // It can be sampled into at once: what is handed over comes behind the making of its file.
     service.hear(kMakeRecording, ({ folder, id, number, last = { block: 0, comment: -1 } }) =>
-      this.add(number, this.handOver, path.join(folder, id), { ...last }),
+      this.add(number, this.present(), path.join(folder, id), { ...last }),
     );
     service.take(kSetNextUnits, ({ store, units }) => {
       const live = this.stores.get(store);
@@ -63,8 +64,14 @@ export class LiveStores implements SamplingStores {
     return this.stores.get(number);
   }
 
+  /** The way to who has files of this folder open. */
+  findRoad(folder: string): HandOver | undefined {
+    const isInside = ({ filePath }: LiveStore) => filePath?.startsWith(folder + path.sep);
+    return [...this.stores.values()].find(isInside)?.owner.handOver;
+  }
+
   /** News of the half that has the files. What is sampled into a store that it opens is handed over there. */
-  take(message: FromFiles, handOver = this.handOver): void {
+  take(message: FromFiles, handOver = this.present()): void {
     switch (message.kind) {
       case 'opened':
         this.add(message.store, handOver, message.path, message.last);
@@ -89,7 +96,7 @@ export class LiveStores implements SamplingStores {
   }
 
   /** Without a path nothing of it is ever in a file. */
-  private add(number: number, handOver = this.handOver, path?: string, last?: StoredNumbers | string): void {
+  private add(number: number, handOver = this.present(), path?: string, last?: StoredNumbers | string): void {
     if (this.stores.has(number)) return;
     const { service } = this;
     const whyNotToBegin = () =>
