@@ -104,10 +104,10 @@ export class StimulatorProtocolWaveform {
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
     const script = getScriptWaveform(id);
-    this.stopBeforeUnseen(id, script);
     runInAction(() => {
       this.origin = { script };
     });
+    this.stopBeforeUnseen(id, script);
     this.take(() => {
       const calculation = makeWaveformCalculation(id, this.fireStimAction);
       if (!calculation) return makeZeroWaveformCalc(this.fireStimAction);

@@ -82,6 +82,10 @@ test('a waveform that fails plays nothing and says why', () => {
       make('TwoScalings', (_, functions) => ({ Waveform: (functions as Functions).Segment!(1, 1, '') })),
       make('Refused', () => ({ descriptor: {}, type: 'error', message: 'Out of order' })),
       make('Forgetful', () => undefined),
+      make('Reckoned', ([frequency], functions) => {
+        const { Train, Segment } = functions as Functions;
+        return { Waveform: Train!(1000, 1, 0, 1 / (frequency as number), 0, Segment!(1, 0.1)) };
+      }),
     ],
   });
   const two = makeWaveformCalculation('TwoScalings')!;
@@ -96,6 +100,10 @@ test('a waveform that fails plays nothing and says why', () => {
     refused.resultFromApply,
   ]);
   expect(makeWaveformCalculation('Forgetful')?.getLastError()?.message).toContain('no waveform');
+  // Not the input's default in its place, by which pulses become a constant level.
+  expect(makeWaveformCalculation('Reckoned')?.getLastError()?.message).toContain(
+    "'Minimum period (s)' must be a number",
+  );
   expect(makeWaveformCalculation('None')).toBeUndefined();
 });
 

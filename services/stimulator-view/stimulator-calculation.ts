@@ -50,7 +50,7 @@ export class StimulatorCalculationFunctionModel {
   readonly outputScaling: WaveformVariable | undefined;
   readonly calcDefinition: WaveformDefinition;
   calculationFunction: JsCalculation;
-  resultFromApply: unknown;
+  @observableRef accessor resultFromApply: unknown;
   /** As the outputs give it out. */
   @observableRef accessor previewCalculation: unknown;
   @observableRef accessor lastApplyError: Error | undefined;

@@ -148,12 +148,10 @@ export class StimulatorDevices {
   get activeProtocols(): StimulatorProtocol[] {
     return this.enabledProtocols.filter(({ isActive, isStimulating }) => isActive || isStimulating);
   }
-  /** Those that begin with the next recording, and are heard. */
+  /** Those that are to begin with the next recording, and to be heard. */
   get protocolsToStart(): StimulatorProtocol[] {
     if (this.startMode !== StimulatorStartMode.WhenSamplingStarts) return [];
-    return this.enabledProtocols.filter(
-      ({ isActive, isMuted, outputActiveWaveformCompatibilityWarning: warning }) => isActive && !isMuted && !warning,
-    );
+    return this.enabledProtocols.filter(({ isActive, isMuted }) => isActive && !isMuted);
   }
   private get allOutputs(): OutputProxy[] {
     return this.protocols.flatMap(({ allOutputProxies }) => allOutputProxies);

@@ -182,6 +182,9 @@ test('what "Start" will stimulate is named before, as long as it will', async ()
   expect(look()).toBe('');
   await protocol.uaEnable();
   expect(look()).toContain('Start will stimulate: Protocol');
+  await protocol.activeStage.selectWaveform('Elsewhere');
+  expect(look()).toMatch(/title="[^"]* not installed: [^"]*".*Start will not stimulate: Protocol/);
+  await protocol.activeStage.selectWaveform('Pulse');
   protocol.muteStimulus(true);
   expect(look()).toBe('');
   protocol.muteStimulus(false);

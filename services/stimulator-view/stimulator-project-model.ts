@@ -200,7 +200,7 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
           .map(({ name }) => ({ name, recording })),
       );
   }
-  /** What somebody would feel who presses "Start" now. */
+  /** What somebody is to feel who presses "Start" now. */
   get protocolsToStart(): readonly StimulatorProtocol[] {
     const shown = getActiveRecording(this.project);
     return shown && !shown.isRecording ? (this.findStimulatorModel(shown)?.devices.protocolsToStart ?? []) : [];

@@ -503,32 +503,36 @@ export class StimulatorProtocol implements Stimulator {
   startStimulus(): void {
     if (this.canStart()) this.actionFirer.startStimulus(this.activeOutputProxies);
   }
-  /** Tells why, when the outputs would give nothing. */
+  /** Tells why, when the outputs would give something else than the protocol shows. */
   canStart(): boolean {
     this.protocolOutputs.catchUp();
-    const { startRefusal, waveform, name } = this;
-    if (startRefusal) this.actionFirer.reportError(startRefusal);
-    else if (waveform.isMissing) {
-      const text = 'The waveform "${0}" of "${1}" is not installed: its outputs stay at 0.';
-      this.actionFirer.reportError(
-        localise('protocol.waveform-missing', text, this.activeStage.selectedWaveformId, name),
-      );
-    } else if (waveform.waveformCalculationFunction.hasFailed) {
-      const message = waveform.waveformCalculationFunction.getLastError()?.message;
-      const text = 'The waveform "${0}" of "${1}" cannot be computed: its outputs stay at 0. ${2}';
-      this.actionFirer.reportError(
-        localise('protocol.waveform-failed', text, waveform.waveformCalculationFunction.waveformName, name, message),
-      );
-    } else if (this.activeStage.containsError) {
-      const text =
-        'Some values of "${0}" cannot be played. Until you correct them in its editor, these are played instead: ${1}.';
-      this.actionFirer.reportError(localise('protocol.values-refused', text, name, describeReplacedValues(this)));
-    } else if (this.hasStoppedOutput) {
-      const text =
-        'An output of "${0}" has stopped by itself and stays at 0. Click the warning sign of the protocol to see why and to re-enable it.';
-      this.actionFirer.reportError(localise('protocol.output-stopped', text, name));
-    }
+    const { startRefusal, silence, replacedValues, name } = this;
+    const text =
+      'An output of "${0}" has stopped by itself and stays at 0. Click the warning sign of the protocol to see why and to re-enable it.';
+    const stopped = this.hasStoppedOutput ? localise('protocol.output-stopped', text, name) : undefined;
+    const warning = startRefusal ?? silence ?? replacedValues ?? stopped;
+    if (warning) this.actionFirer.reportError(warning);
     return !startRefusal;
+  }
+  /** In words: its waveform cannot be played at all. */
+  get silence(): string | undefined {
+    const { outputActiveWaveformCompatibilityWarning: warning, waveform, activeStage, name } = this;
+    if (warning) return warning;
+    if (waveform.isMissing) {
+      const text = 'The waveform "${0}" of "${1}" is not installed: its outputs stay at 0.';
+      return localise('protocol.waveform-missing', text, activeStage.selectedWaveformId, name);
+    }
+    const { hasFailed, waveformName, lastApplyError } = this.waveformCalculationFunction;
+    if (!hasFailed) return undefined;
+    const text = 'The waveform "${0}" of "${1}" cannot be computed: its outputs stay at 0. ${2}';
+    return localise('protocol.waveform-failed', text, waveformName, name, lastApplyError?.message);
+  }
+  /** In words: what is played in place of values that cannot be. */
+  get replacedValues(): string | undefined {
+    const replaced = describeReplacedValues(this);
+    const text =
+      'Some values of "${0}" cannot be played. Until you correct them in its editor, these are played instead: ${1}.';
+    return replaced ? localise('protocol.values-refused', text, this.name, replaced) : undefined;
   }
   /** As after too high a current. */
   private get hasStoppedOutput(): boolean {

@@ -10,13 +10,14 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
-import { runInAction } from 'mobx';
+import { autorun, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   getStartStopButtonDisabledState,
   getStopButtonDisabledState,
   kDisabledReasonLeftOut,
 } from './components/disabled-states';
+import { getAlerts } from './components/stimulator-alerts';
 import { AddAnnotationsType, OutputMode } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { addWaveforms } from './testing/load-waveforms';
@@ -765,4 +766,27 @@ test('pulses of a plug-in become no constant voltage when somebody steps down to
     protocol.restartStimulus();
     expect(await givenSoon(), name).toBe(2);
   }
+});
+
+test('who has enabled a protocol whose waveform gives nothing reads why before the recording begins', async () => {
+  loadOwn([{ name: 'repeats', default: 3 }], (play, { repeats }) =>
+    play.Train!(repeats, 1, 0, 1, 0, play.Segment!(2, 0.1)),
+  );
+  await protocol.activeStage.uaSetWaveformCalculation('Own');
+  const seen: string[] = [];
+  const end = autorun(() =>
+    seen.push(
+      getAlerts(protocol)
+        .map(({ message }) => message)
+        .join(),
+    ),
+  );
+  parameter('repeats').uaSetValue(-1);
+  await protocol.activeStage.uaSetWaveformCalculation('Elsewhere');
+  end();
+  expect(seen).toEqual([
+    '',
+    expect.stringMatching(/"Own" .* cannot be computed: .* 'Repeats' must be 0 or more. 1000000000 is without end/),
+    expect.stringMatching(/"Elsewhere" .* not installed/),
+  ]);
 });

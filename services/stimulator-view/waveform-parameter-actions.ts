@@ -71,7 +71,7 @@ export const setParameterValueAction = stimulatorAction({
   schema: z.object({
     oldValue: z.number().optional(),
     ...kValueBefore,
-    /** As typed; null for an emptied field. */
+    /** As typed; null for what is no value, such as that of an emptied field, or one step more than the period of 0 Hz. */
     newValue: z.number().nullable(),
     /** Without prefix: what was typed would mean something else after another choice of range or period. */
     newUserValue: z.number().optional(),
@@ -84,7 +84,7 @@ export const setParameterValueAction = stimulatorAction({
     const { recording, where } = placeOf(this);
     const inputs = {
       ...this.valueBefore,
-      newValue: Number.isNaN(newValue) ? null : newValue,
+      newValue: Number.isFinite(newValue) ? newValue : null,
       newUserValue: this.convertDisplayToRaw(newValue),
       ...asOutputsAre(this),
       ...where,

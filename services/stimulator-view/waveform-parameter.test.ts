@@ -36,6 +36,7 @@ test('the first value that is set makes all others the user’s, until it is und
     5, 5,
   ]);
   width.uaSetValue(Number.NaN);
+  width.uaSetValue(Number.POSITIVE_INFINITY);
   expect([unset(), here.history.actions.at(-1)!.longDescription]).toEqual([
     kAll,
     "'Protocol', 'Pulse', 'Pulse width', changed from default to 1",

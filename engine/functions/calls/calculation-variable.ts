@@ -12,8 +12,9 @@ export class CalcVariableSysImpl implements CalcVariableSys {
   constructor(inputDescriptor: object) {
     const { name, default: value } = inputDescriptor as { name?: unknown; default?: unknown };
     this.name = String(name ?? '');
-    const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value;
-    this.value = typeof number === 'number' && !Number.isNaN(number) ? number : 0;
+    // NaN stays, and the function that gets it refuses it: as 0 it would be a period without a pause.
+    const number = typeof value === 'string' ? Number(value) || 0 : value;
+    this.value = typeof number === 'number' ? number : 0;
     this.written = this.value;
   }
 

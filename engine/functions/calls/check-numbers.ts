@@ -5,7 +5,8 @@ import { type ExpressionNode, numberOf, type Term, writtenNumberOf } from './exp
 
 /** Longest segment of a train in seconds. */
 const kLongestSegment = 1e9;
-const kMostRepeats = 1e9;
+/** So many repeats of a train, or more, are without end. */
+export const kEndlessRepeats = 1e9;
 const kFirstSegmentInput = 5;
 
 /** Throws when a number in the argument is outside the input's range. */
@@ -34,7 +35,7 @@ export function checkTogether({ name, inputs }: FunctionDescriptor, args: readon
   }
   if (name === 'Train') {
     if ((numberOf(args[0]) ?? 0) < 0 && writtenNumberOf(args[0]) === undefined) {
-      throw argumentErrors.between(inputs[0].name, 0, kMostRepeats);
+      throw argumentErrors.repeats(inputs[0].name, kEndlessRepeats);
     }
     const loopStart = numberOf(args[4]) ?? 0;
     const segments = args.slice(kFirstSegmentInput).filter(arg => !('value' in arg)).length;

@@ -6,6 +6,8 @@ export const argumentErrors = {
   number: (input: string) => new Error(localise('calculation-error.number', "'${0}' must be a number.", input)),
   between: (input: string, min: number, max: number) =>
     new Error(localise('calculation-error.between', "'${0}' must be between ${1} and ${2}.", input, min, max)),
+  repeats: (input: string, endless: number) =>
+    new Error(localise('calculation-error.repeats', "'${0}' must be 0 or more. ${1} is without end.", input, endless)),
   option: (input: string, options: readonly string[]) =>
     new Error(localise('calculation-error.option', "'${0}' must be one of: ${1}.", input, options.join(', '))),
   order: (lower: string, higher: string) =>

@@ -1,4 +1,5 @@
 import { QelEnumHRESULTs, SpecialSegmentLengths } from 'engine/protocol/enums';
+import { kEndlessRepeats } from '../calls/check-numbers';
 import { type Expression, numberOf, writtenNumberOf } from '../calls/expression';
 import type { SegmentMarkers } from './segment-markers';
 import { type TrainSegment, TrainWave } from './train-wave';
@@ -6,8 +7,6 @@ import { LevelWave, PeriodicWave, RampWave, roundSamples, samplesIn, type Wave }
 
 export const kWaveformFunctions = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle', 'BadResult'];
 
-/** So many repeats, or more, are without end. */
-const kEndlessRepeats = 1e9;
 const kFirstSegmentInput = 5;
 
 /** What the player leaves to others. */

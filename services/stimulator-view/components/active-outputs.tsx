@@ -14,15 +14,16 @@ const kTitleBefore = localise(
 );
 
 /**
- * Says in the status bar what stimulates, and what the next press on "Start" will begin, since the stimulator's view may be closed, or
- * show another recording.
+ * Says in the status bar what stimulates, and what the next press on "Start" will begin, or will not though it is enabled, since the
+ * stimulator's view may be closed, or show another recording.
  */
 export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?: StimulatorProjectModel }) {
   if (!model) return null;
   const names = model.stimulatingProtocols.map(one =>
     model.isOfShownRecording(one) ? one.name : `${one.name} (${one.recording.name})`,
   );
-  const next = model.protocolsToStart.map(({ name }) => name);
+  const next = namesOf(model.protocolsToStart.filter(({ silence }) => !silence));
+  const silent = model.protocolsToStart.filter(({ silence }) => silence);
   return (
     <>
       {names.length > 0 && (
@@ -32,12 +33,19 @@ export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?
       )}
       {next.length > 0 && (
         <Protocols title={kTitleBefore} onClick={() => model.showStimulator()}>
-          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next.join(', '))}
+          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next)}
+        </Protocols>
+      )}
+      {silent.length > 0 && (
+        <Protocols title={silent.map(({ silence }) => silence).join('\n')} onClick={() => model.showStimulator()}>
+          {localise('stimulator-active-outputs.text-silent', 'Start will not stimulate: ${0}', namesOf(silent))}
         </Protocols>
       )}
     </>
   );
 });
+
+const namesOf = (protocols: readonly { name: string }[]): string => protocols.map(({ name }) => name).join(', ');
 
 function Protocols({ title, onClick, children }: { title: string; onClick(): void; children: string }) {
   const theme = useTheme();

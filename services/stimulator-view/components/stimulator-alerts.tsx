@@ -9,19 +9,20 @@ import type { StimulatorProtocol } from '../stimulator-protocol';
 
 type OutputAlert = Pick<DeviceOutputAlertMessage, 'level' | 'message' | 'executeCommand'>;
 
-/** What the protocol's outputs complain of, and what keeps an enabled one from stimulating until the user says so. */
+/** What the protocol's outputs complain of, and why an enabled one gives nothing, or something else than it shows. */
 export const getAlerts = (protocol: StimulatorProtocol): OutputAlert[] => [
   ...protocol.activeDeviceProxies.flatMap(
     ({ device, outputIndices }) => getAlertMessagesForOutputs(device, outputIndices) ?? [],
   ),
-  ...(protocol.isEnabled ? describeSilence(protocol) : []).map(message => ({
+  ...(protocol.isEnabled ? describeDifferences(protocol) : []).map(message => ({
     level: 'warn' as const,
     message,
     executeCommand: () => {},
   })),
 ];
 
-function describeSilence({ name, isMuted, disconnectedOutputProxies }: StimulatorProtocol): string[] {
+function describeDifferences(protocol: StimulatorProtocol): string[] {
+  const { name, isMuted, disconnectedOutputProxies, silence, replacedValues } = protocol;
   const messages = disconnectedOutputProxies.flatMap(({ outputIndex, reconnectionStatus }) => {
     if (reconnectionStatus.status !== 'User confirmation required') return [];
     const text =
@@ -33,7 +34,9 @@ function describeSilence({ name, isMuted, disconnectedOutputProxies }: Stimulato
     const text = '"${0}" is muted: nothing comes out of its outputs. It can be heard again in the ${1}.';
     messages.push(localise('stimulator-alerts.muted', text, name, kStimulatorViewTitle));
   }
-  return messages;
+  // Not only at the start of an experiment that cannot be repeated.
+  const ofWaveform = silence ?? replacedValues;
+  return ofWaveform ? [...messages, ofWaveform] : messages;
 }
 
 export const StimulatorAlerts = observer(function StimulatorAlerts({ protocol }: { protocol: StimulatorProtocol }) {
