@@ -201,13 +201,6 @@ export class BlockChannelFormatCache {
     return this.drawn.begin(rangeStartItem, rangeEndItem);
   }
 
-  /** NaN for a gap, and where nothing was fetched. */
-  getFloatDataValue(itemInBlock: number): number {
-    const index = this.chunkFromItem(itemInBlock);
-    const item = Math.trunc(itemInBlock - this.chunkStartItem(index));
-    return this.chunks[index]?.getFloatDataValue(item) ?? Number.NaN;
-  }
-
   anyIsInCache(rangeStartItem: number, rangeEndItem: number): boolean {
     const last = Math.min(this.chunkFromItem(rangeEndItem), this.chunks.length - 1);
     for (let index = Math.max(this.chunkFromItem(rangeStartItem), 0); index <= last; index++) {

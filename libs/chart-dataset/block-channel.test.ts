@@ -151,9 +151,16 @@ test('a value is that of the item in whose time the pixel lies', () => {
   expect(channel.accessPixelDataValue(0, 1).isNone).toBe(true);
   arrive(channel, chunk!, 3, kSFalse, 3);
   chunk?.chunk?.get()?.set([4, 8, Number.NaN]);
-  expect(channel.accessPixelDataValue(0, 1).unwrap()).toEqual({ x: 0, y: 5 });
+  expect(channel.accessPixelDataValue(0, 1).unwrap()).toEqual({ x: 0, y: 4 });
   expect(channel.accessPixelDataValue(1.5, 1).unwrap()).toEqual({ x: 0.75, y: 8 });
   expect(channel.accessPixelDataValue(9, 1).isNone).toBe(true);
+
+  // As where 43 ticks were deleted.
+  const slow = channelOf(new Samples(3, 0.1, 4.3 - 4));
+  const [slowChunk] = asked(slow, 0, 30);
+  arrive(slow, slowChunk!, 3, kSFalse, 3);
+  slowChunk?.chunk?.get()?.set([4, 8, 16]);
+  expect([6, 7].map(tick => slow.accessPixelDataValue(tick, 1).unwrap().y)).toEqual([4, 8]);
 });
 
 test('only a chunk of the level in view covers pixels', () => {

@@ -291,18 +291,14 @@ export class BlockChannel {
   accessPixelDataValue(pixelInBlock: number, ticksPerPixel: number): Maybe<Point> {
     const cache = this.getOrCreateCache(ticksPerPixel);
     const sample = Math.min(Math.max(this.tickToSample(pixelInBlock * ticksPerPixel), 0), this.numberOfSamples - 1);
-    const item = Math.floor(sample / cache.getSamplesPerItem());
+    // Behind deleted data the place of a sample has been rounded.
+    const item = Math.floor((sample + 1e-9) / cache.getSamplesPerItem());
     const floats = cache.chunkAt(cache.chunkFromItem(item))?.get();
     const place = item % NUMBER_OF_ITEMS_PER_CHUNK;
     if (!floats || place >= floats.length) return None();
-    let y = floats[place] as number;
+    const y = floats[place] as number;
     if (Number.isNaN(y)) return None();
-    let x = this.sampleToPixel(item * cache.getSamplesPerItem(), ticksPerPixel);
-    if (x < 0) {
-      x = 0;
-      const next = cache.getFloatDataValue(1);
-      if (!Number.isNaN(next)) y += (next - y) * this.sampleAtTickZero;
-    }
+    const x = Math.max(0, this.sampleToPixel(item * cache.getSamplesPerItem(), ticksPerPixel));
     const last = this.lastValue.unwrapOrUndefined();
     if (last?.x !== x || last.y !== y) this.lastValue = Some(new Point(x, y));
     return this.lastValue;

@@ -52,10 +52,6 @@ export class ChunkData {
     return this.data.buffer.byteLength / kBytesPerFloat;
   }
 
-  /** NaN behind the last one. */
-  getFloatDataValue(index: number): number {
-    return this.data[index] ?? Number.NaN;
-  }
   back(): number | undefined {
     return this.data.at(-1);
   }
@@ -104,9 +100,6 @@ export class Chunk {
   }
   sizeAsFloats(): number {
     return this.dataHandle?.obj?.sizeAsFloats() ?? 0;
-  }
-  getFloatDataValue(index: number): number {
-    return this.dataHandle?.obj?.getFloatDataValue(index) ?? Number.NaN;
   }
   back(): number | undefined {
     return this.dataHandle?.obj?.back();

@@ -1,7 +1,6 @@
-import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
-import { getValueAt } from 'libs/varn-delta/value-at';
+import { getAnchor } from 'libs/varn-delta/value-at';
 
 export interface ValueForDelta {
   dataValue: number;
@@ -10,14 +9,14 @@ export interface ValueForDelta {
 }
 
 /**
- * The value as a difference from the delta reference, when that holds for the signal. Nothing while the reference's own value is
- * late: the bare value would be another quantity.
+ * A value that a signal has in a block, as a difference from the delta reference when that holds for it. Nothing while the
+ * reference's own value is late: the bare value would be another quantity.
  */
-export function resolveValueForDelta(dataset: Dataset, signal: Signal, dataValue: number): ValueForDelta | undefined {
-  const delta = dataset.deltaStart;
+export function resolveValueForDelta(signal: Signal, blockIndex: number, dataValue: number): ValueForDelta | undefined {
+  const delta = signal.dataset.deltaStart;
   if (!(delta instanceof DeltaStart) || !delta.position) return { dataValue, isDelta: false };
   const isCovered = delta.channelId === undefined || delta.channel?.signalIds.some(id => id.equals(signal.id));
-  const reference = isCovered ? getValueAt(signal, delta.position) : undefined;
-  if (reference === 'late') return undefined;
-  return reference === undefined ? { dataValue, isDelta: false } : { dataValue: dataValue - reference, isDelta: true };
+  const anchor = isCovered ? getAnchor(signal, delta.position, blockIndex) : undefined;
+  if (anchor === 'late') return undefined;
+  return anchor === undefined ? { dataValue, isDelta: false } : { dataValue: dataValue - anchor, isDelta: true };
 }

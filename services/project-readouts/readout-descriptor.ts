@@ -3,6 +3,7 @@ import type { Dataset, DatasetEvent } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
+import type { Unit } from 'libs/chart-dataset/unit';
 import { kCommonTxtUnknownSignal } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
@@ -14,7 +15,7 @@ import type { DataRecord } from 'libs/window-manager/window-requests';
 import { action, compareStructural, computed, observable, reaction } from 'mobx';
 import { z } from 'zod';
 import { createSimpleCalculation, type SimpleCalculation } from './create-simple-calculation';
-import type { ValueForDelta } from './delta-value';
+import { resolveValueForDelta, type ValueForDelta } from './delta-value';
 import {
   kDefaultAveragingTimeMs,
   kDefaultDecimalPlaces,
@@ -56,8 +57,6 @@ export interface ReadoutCallbacks {
   getDataValueAtCursor(signal: Signal): ValueForDelta | undefined;
   /** While sampling, as long as the chart follows the incoming data. */
   getCanSendIncomingDataToWindow(): boolean;
-  /** Nothing as long as the reference has a value that is late. */
-  getValueResolvedForDelta(signal: Signal, value: number): ValueForDelta | undefined;
 }
 
 class Base {
@@ -148,25 +147,25 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     return this.dataset.getNumberOfBlocks() - 1;
   }
   get unit(): string {
-    return this.getUnitIn(this.blockIndex);
+    return this.getUnitIn(this.blockIndex)?.unitName ?? '';
   }
   get colorIndex(): number {
     return this.signal?.colorIndex ?? 0;
   }
-  private getUnitIn(blockIndex: number): string {
-    return this.signal?.getUnit(blockIndex).unwrapOrUndefined()?.unitName ?? '';
+  private getUnitIn(blockIndex: number): Unit | undefined {
+    return this.signal?.getUnit(blockIndex).unwrapOrUndefined();
   }
 
   // Life
 
   /** For a window that is about to open, or was opened again. Ends when the signal's values can be read. */
   async init(): Promise<void> {
-    this.averager = new MovingAverager(this.calculateAverageLenSamples());
-    this.trend = new MovingTrender(this.calculateTrendLengthSamples(), kInputUpdatePeriodSec);
+    this.forgetValues();
     this.stopWatching?.();
     const stopReaction = reaction(
-      () => [this.signal?.displayName, this.unit, this.colorIndex],
-      () => {
+      () => [String(this.getUnitIn(this.blockIndex)), this.signal?.displayName, this.colorIndex],
+      ([unit], [unitBefore]) => {
+        if (unit !== unitBefore) this.forgetValues();
         this.sendDataOnce();
         this.clearFontSize();
       },
@@ -185,6 +184,12 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     this.stopWatching?.();
     this.stopWatching = undefined;
     this.releaseCalculation();
+  }
+
+  /** The mean and the trend begin anew: of values in two units there is neither. */
+  private forgetValues(): void {
+    this.averager = new MovingAverager(this.calculateAverageLenSamples());
+    this.trend = new MovingTrender(this.calculateTrendLengthSamples(), kInputUpdatePeriodSec);
   }
 
   private async updateCalculation(): Promise<void> {
@@ -299,7 +304,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     if (this.simpleCalculation && signal && hasData) this.takeStep(signal);
     else this.lastValueStr = kNoData;
     if (this.lastValueStr === undefined && signal) {
-      const first = this.callbacks.getValueResolvedForDelta(signal, this.getValue());
+      const first = resolveValueForDelta(signal, blockIndex, this.getValue());
       this.lastValueStr = first && this.writeValue(first);
       this.lastSlope = 0;
     }
@@ -308,7 +313,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
 
   private takeStep(signal: Signal): void {
     const average = this.averager.update(this.getValue());
-    const shown = this.callbacks.getValueResolvedForDelta(signal, average);
+    const shown = resolveValueForDelta(signal, this.blockIndex, average);
     if (!shown) return;
     this.trend.push(shown.dataValue);
     const isDue = this.count !== undefined && --this.count <= 0;
@@ -358,7 +363,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     const found = this.callbacks.getDataValueAtCursor(signal);
     if (!found || !cursorPosition) return undefined;
     this.lastValueStr = this.writeValue(found);
-    const unit = this.getUnitIn(cursorPosition.blockIndex);
+    const unit = this.getUnitIn(cursorPosition.blockIndex)?.unitName ?? '';
     return this.makeRecord({ value: this.lastValueStr, unit, isTrendingUp: false, trendVisible: false });
   }
 

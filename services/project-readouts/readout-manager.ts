@@ -195,11 +195,10 @@ export class ReadoutManager implements ReadoutCallbacks {
     this.recording.isSampling && (!this.isShown || (this.blocksView?.scrollable?.autoScroll ?? true));
   readonly getDataValueAtCursor = (signal: ReadoutSignal) => {
     const position = this.blocksView?.cursorTickPosition;
-    const value = position && getValueAt(signal, position);
-    return typeof value === 'number' ? this.getValueResolvedForDelta(signal, value) : undefined;
+    if (!position) return undefined;
+    const value = getValueAt(signal, position);
+    return typeof value === 'number' ? resolveValueForDelta(signal, position.blockIndex, value) : undefined;
   };
-  readonly getValueResolvedForDelta = (signal: ReadoutSignal, value: number) =>
-    resolveValueForDelta(this.recording.dataset, signal, value);
 
   // What happens
 

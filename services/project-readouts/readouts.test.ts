@@ -1,4 +1,5 @@
 import 'libs/varn-recordings/all-recording-parts';
+import { TRecordIndexConsts, UnitPrefix } from 'engine/protocol/enums';
 import { kReadAround } from 'engine/protocol/sample-messages';
 import { kOnward } from 'engine/service/service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
@@ -8,10 +9,17 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording } from 'libs/varn-recordings/testing/new-recording';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
 import { type DataRecord, kWindowRequests } from 'libs/window-manager/window-requests';
+import { UnitSysImpl } from 'libs/zorbel/index';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ReadoutDescriptor } from './readout-descriptor';
 import { ReadoutManager } from './readout-manager';
-import { kReadoutDataKey, kReadoutSettingsKey, kTimeReadoutDataKey, type ReadoutData } from './readout-messages';
+import {
+  kReadoutDataKey,
+  kReadoutSettingsKey,
+  kTimeReadoutDataKey,
+  type ReadoutData,
+  ReadoutSettingsSchema,
+} from './readout-messages';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -101,13 +109,42 @@ test('with a delta reference no bare value is shown, also while the drive is bus
   manager.dispose();
 });
 
+test('values in another unit neither count from the delta reference nor get into a mean with those before', async () => {
+  const { dataset } = recording;
+  const [ecg] = dataset.signals.recorded;
+  const deltaStart = dataset.deltaStart as DeltaStart;
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  await manager.openReadoutAndWait(ecg!.id);
+  const [readout] = manager.readouts;
+  readout!.setReadoutSettings({ ...ReadoutSettingsSchema.parse(readout), averagingTimeMs: 30_000 });
+  deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 100 }, undefined);
+  const valueWhileSampling = async () => {
+    await sample(1, async () => {
+      await engine.settle();
+      for (let step = 0; step < 12; step++) readout!.sendDataToWindow();
+    });
+    return shown().value;
+  };
+  expect(await valueWhileSampling()).toMatch(/^Δ /);
+
+  const unit = new UnitSysImpl();
+  unit.setTwoPointConversionValues('0', '1000', '1', '1001', 'V', UnitPrefix.kMilli, true, 'Pa', UnitPrefix.kKilo, 3);
+  const { kPrototypeRecord } = TRecordIndexConsts;
+  dataset.datasetSys.setUnitSys(ecg!.id.zorbelId!, kPrototypeRecord, kPrototypeRecord, unit);
+  expect(Math.abs(Number(await valueWhileSampling()) - 1000)).toBeLessThan(5);
+  expect(shown().unit).toBe('kPa');
+  deltaStart.clear();
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
+});
+
 test('the newest value stays after a recording, whatever was under the pointer before it', async () => {
   let isFollowing = false;
   const readout = new ReadoutDescriptor(recording.dataset.signals.recorded[0]!.id, recording, {
     onWindowClosed: () => {},
     getDataValueAtCursor: () => ({ dataValue: 77, isDelta: false }),
     getCanSendIncomingDataToWindow: () => isFollowing,
-    getValueResolvedForDelta: (_signal, dataValue) => ({ dataValue, isDelta: false }),
   });
   await readout.createWindow(readout.createDataPayload());
   readout.setCursorPosition({ blockIndex: 0, offsetInBlock: 100 });

@@ -41,8 +41,8 @@ export interface TrackerInput {
   signalUnit(blockIndex: number): Unit | undefined;
   yRangeInPrefixedUnits(blockIndex: number): YRange | undefined;
   signalColor(): RGB;
-  /** The signal's value at the delta reference. */
-  anchor?: number | undefined;
+  /** The signal's value at the delta reference, where values of the block count from it. */
+  anchor(blockIndex: number): number | 'late' | undefined;
 }
 
 export interface Tracker {
@@ -54,9 +54,12 @@ export interface Tracker {
   color: string;
 }
 
-/** Where the pointer meets one trace, and what it says there. */
+/**
+ * Where the pointer meets one trace, and what it says there. Nothing while the value at the delta reference is late: the bare value
+ * would be another quantity.
+ */
 export function calculateTracker(input: TrackerInput): Tracker | undefined {
-  const { worldOffsetX, anchor, channelTop, channelHeight } = input;
+  const { worldOffsetX, channelTop, channelHeight } = input;
   const tracker = runSteps(startTracker(input.mouseX), [
     testSignalVisibility(input.signalDisplayMode),
     transformViewXToWorldX(worldOffsetX),
@@ -71,6 +74,8 @@ export function calculateTracker(input: TrackerInput): Tracker | undefined {
   if (!range || range.max === range.min) return undefined;
 
   const { dataValue, blockIndex, trackerX } = tracker;
+  const anchor = input.anchor(blockIndex);
+  if (anchor === 'late') return undefined;
   const depth = ((range.max - dataValue) / (range.max - range.min)) * channelHeight;
   const y = channelTop + Math.min(Math.max(depth, 0), channelHeight);
   const unit = input.signalUnit(blockIndex)?.unitName;

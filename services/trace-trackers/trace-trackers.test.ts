@@ -1,4 +1,5 @@
 import 'libs/varn-recordings/all-recording-parts';
+import { TRecordIndexConsts, UnitPrefix } from 'engine/protocol/enums';
 import { kReadAround } from 'engine/protocol/sample-messages';
 import { kOnward } from 'engine/service/service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
@@ -8,6 +9,7 @@ import { None } from 'libs/utility/maybe';
 import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
+import { UnitSysImpl } from 'libs/zorbel/index';
 import { autorun, runInAction } from 'mobx';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import * as steps from './position-tracker';
@@ -120,6 +122,30 @@ test('values count from the delta reference in the lane that has it', async () =
   await engine.settle();
   stop();
   expect(seen).toEqual([[], [true, true, true, true]]);
+  deltaStart.clear();
+});
+
+test('values count from the delta reference also in a block with another prefix, but not in one with another unit', async () => {
+  const { dataset, main, run } = chart;
+  const { kPrototypeRecord } = TRecordIndexConsts;
+  const { kNoPrefix, kMilli } = UnitPrefix;
+  for (const [id, name] of ['V', 'Pa'].entries()) {
+    const unit = new UnitSysImpl();
+    unit.setTwoPointConversionValues(0, 0, 1, 1000, 'V', kNoPrefix, true, name, kMilli, 3);
+    dataset.datasetSys.setUnitSys(String(id), kPrototypeRecord, kPrototypeRecord, unit);
+  }
+  await run.sample(true);
+  await engine.clock.advance(3);
+  await run.sample(false);
+  await engine.settle();
+  const deltaStart = dataset.deltaStart as DeltaStart;
+  deltaStart.setPosition({ blockIndex: 0, offsetInBlock: 1030 }, undefined);
+  pointAt(main.blocksView.tickPosToVirtualPix({ blockIndex: 1, offsetInBlock: 1000 }));
+  const valueAt = (block: number, tick: number, id: string) => dataset.datasetSys.getSignalValue(1, id, block, tick);
+  const [ofVolts, ofPascals] = trackers.allTrackers.map(({ text }) => text.replace('−', '-').split(' '));
+  expect(ofVolts).toEqual(['Δ', expect.any(String), 'mV']);
+  expect(Number(ofVolts![1])).toBeCloseTo(valueAt(1, 1000, '0') - 1000 * valueAt(0, 1030, '0'), 0);
+  expect(ofPascals).toEqual([expect.any(String), 'mPa']);
   deltaStart.clear();
 });
 

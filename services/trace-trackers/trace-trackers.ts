@@ -9,7 +9,7 @@ import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
-import { getValueAt } from 'libs/varn-delta/value-at';
+import { getAnchor } from 'libs/varn-delta/value-at';
 import { computed, createAtom, type IAtom, untracked } from 'mobx';
 import { calculateTracker, fixupTrackersInChannel, type Tracker } from './calculate-tracker';
 import { type ViewX, viewX, viewY, type WorldX, worldX } from './position-tracker';
@@ -26,7 +26,6 @@ interface DeltaReference {
 const isCovered = (lane: ChannelView, { isForAll, channel }: DeltaReference): boolean =>
   isForAll || channel === lane.descriptor;
 
-/** None while the value at the delta reference is late: the bare value would be another quantity. */
 export function signalTracker(
   lane: ChannelView,
   signal: Signal,
@@ -38,8 +37,6 @@ export function signalTracker(
   delta?: DeltaReference,
 ): Tracker | undefined {
   const { dataAccess } = signal.dataset;
-  const anchor = delta && isCovered(lane, delta) ? getValueAt(signal, delta.position) : undefined;
-  if (anchor === 'late') return undefined;
   return calculateTracker({
     mouseX,
     worldOffsetX: leftEdge,
@@ -57,7 +54,7 @@ export function signalTracker(
     signalUnit: blockIndex => signal.getUnit(blockIndex).unwrapOrUndefined(),
     yRangeInPrefixedUnits: blockIndex => lane.channelYRangeInPrefixedUnits(blockIndex, signal).unwrapOrUndefined(),
     signalColor: () => signal.color,
-    anchor,
+    anchor: blockIndex => (delta && isCovered(lane, delta) ? getAnchor(signal, delta.position, blockIndex) : undefined),
   });
 }
 

@@ -50,6 +50,12 @@ it('takes samples from the left border up to the right one, and for a click the 
   expect(valueIn('Mean')).toBe('');
 });
 
+it('tells times in the range alone, without the noise of subtracting', () => {
+  expect(valueIn('Time of Maximum', part(A, 2.5, 2.7))).toBe('');
+  expect(valueIn('Time of Minimum', part(A, 2.5, 4.1))).toBe(0.05);
+  expect(valueIn('Region Duration', { signal: A, left: 4, right: 4.038 })).toBe(0.038);
+});
+
 it('joins blocks where that makes sense', () => {
   const next = new RecordedSignal([10, 20], 10);
   const inAmperes = new RecordedSignal([10, 20], 10, { unit: 'A' });

@@ -81,17 +81,15 @@ export const kRangeClasses: readonly RangeClass[] = [
   ofValues('End Value', 'Last value.', lastValue, relative),
   ofValues('Change', 'Last minus first value.', change),
 
-  other(
-    'Time',
+  ofTimes(
     'Region Duration',
-    's',
     'Length of the range.',
     ({ parts }) => (parts.length === 0 ? undefined : parts.reduce((sum, { left, right }) => sum + right - left, 0)),
     quick,
   ),
-  other('Time', 'Start Time', 's', 'Time from the start of the block.', ({ parts }) => parts[0]?.left, quick),
-  other('Time', 'Time of Maximum', 's', 'When the highest value occurs.', view => timeOfExtreme(view, 1), oneBlock),
-  other('Time', 'Time of Minimum', 's', 'When the lowest value occurs.', view => timeOfExtreme(view, -1), oneBlock),
+  ofTimes('Start Time', 'Time from the start of the block.', ({ parts }) => parts[0]?.left, quick),
+  ofTimes('Time of Maximum', 'When the highest value occurs.', view => timeOfExtreme(view, 1), oneBlock),
+  ofTimes('Time of Minimum', 'When the lowest value occurs.', view => timeOfExtreme(view, -1), oneBlock),
 
   ofCycles('Cycle Rate', 'BPM', 'Average number of cycles per minute.', cycles => 60 / period(cycles)),
   ofCycles('Cycle Frequency', 'Hz', 'Average number of cycles per second.', cycles => 1 / period(cycles)),
@@ -159,6 +157,20 @@ function other(
   };
 }
 
+/** In whole nanoseconds: what lies behind them has come of subtracting, and files show all digits. */
+function ofTimes(
+  className: string,
+  description: string,
+  calculate: (view: RangeView) => number | undefined,
+  marks: Marks,
+): RangeClass {
+  const calculateOf = (view: RangeView) => {
+    const seconds = calculate(view);
+    return seconds === undefined ? undefined : Math.round(seconds * 1e9) / 1e9;
+  };
+  return other('Time', className, 's', description, calculateOf, marks);
+}
+
 function ofCycles(
   className: string,
   unit: string,
@@ -190,7 +202,9 @@ function period({ cycles }: RangeCycles): number {
   return meanOf(cycles, cycle => cycle.seconds) ?? Number.NaN;
 }
 
+/** The sample before a range has a value for it, but no time in it. */
 function timeOfExtreme({ samples }: RangeView, sign: 1 | -1): number | undefined {
+  if (samples.isBetween) return undefined;
   const place = placeOfExtreme(samples, sign);
   const [part] = samples.parts;
   return place === undefined ? undefined : secondsOf(part.signal, place) - part.left;

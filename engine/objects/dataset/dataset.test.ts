@@ -102,12 +102,10 @@ test('items, values and ranges come in the unit shown, with the length at delive
   const range = await new Promise(done => dataset.findYDataRangeSys('0', 0, 10, -1, 20, 0, (_, found) => done(found)));
   expect(range).toEqual({ min: -28, max: -10 });
 
-  const between = QelDataFlags.kQelDataAtTickRate | QelDataFlags.kQelDataEnumLinear;
-  expect([value(0, 25, '1'), dataset.getSignalValue(between, '1', 0, 25), value(0, 25, '7')]).toEqual([
-    -2,
-    -2.5,
-    Number.NaN,
-  ]);
+  // A slow signal keeps its value until the next sample: between them there was nothing.
+  const { kQelDataAtTickRate, kQelDataEnumLinear } = QelDataFlags;
+  expect(dataset.getSignalValue(kQelDataAtTickRate | kQelDataEnumLinear, '1', 0, 29)).toBe(-2);
+  expect(value(0, 25, '7')).toBeNaN();
   await expect(pixels(3, '0', 0, 1, 1)).rejects.toThrow('Block 3 has no channel "0".');
 });
 

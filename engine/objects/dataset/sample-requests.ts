@@ -122,20 +122,14 @@ export class ValueReader {
   /** `onLate` hears of the channels that have values now which were late. */
   constructor(private readonly onLate: (ids: string[]) => void) {}
 
-  /** `others` are the channels that will be asked for at the same place. */
+  /** The last sample until there. `others` are the channels that will be asked for at the same place. */
   read(flags: number, block: Block, data: ChannelData, offset: number, others: () => ChannelData[]): number {
     const position = offset * data.samplesPerTick + data.sampleAtTickZero;
-    const last = data.samples - 1;
-    const sample = Math.min(Math.floor(position + 1e-9), last);
+    const sample = Math.min(Math.floor(position + 1e-9), data.samples - 1);
     if (sample < 0) return Number.NaN;
-    const isBetween = (flags & QelDataFlags.kQelDataEnumLinear) !== 0 && sample < last && position > sample;
-    const value = this.value(block, data, sample, others);
-    const next = isBetween ? this.value(block, data, sample + 1, others) : value;
-    const exact = value + (next - value) * (isBetween ? position - sample : 0);
-
     const unit = unitIn(block, data);
     const { factor, offset: shift } = unit.line();
-    const shown = exact * factor + shift;
+    const shown = this.value(block, data, sample, others) * factor + shift;
     return flags & QelDataFlags.kQelDataScaleToPrefixedUnits ? shown : shown * prefixValue(unit.shownPrefix);
   }
 

@@ -65,7 +65,7 @@ test('text has a row for each sample, with slower channels where they have their
   expect(fs.readFileSync(file, 'utf8')).toBe(
     [
       'Name\tRecording 1\tBlock 1',
-      'Start\t2026-03-05 15:30:00.000 +01:00',
+      'Start\t2026-03-05 15:30:00.000000 +01:00',
       'Units\tmV\tV',
       'Time (s)\tInput 1\tInput 2\tComments',
       '0.1\t125\t',
@@ -74,7 +74,7 @@ test('text has a row for each sample, with slower channels where they have their
       '0.4\t500\t-2',
       '0.5\t625\t',
       'Name\tRecording 1\tBlock 2',
-      'Start\t2026-03-05 15:30:00.000 +01:00',
+      'Start\t2026-03-05 15:30:00.000000 +01:00',
       'Units\tV\tV',
       'Time (s)\tInput 1\tInput 2\tComments',
       '0\t0\t0',
@@ -160,9 +160,9 @@ test('HDF5 has a group for each region, in it its blocks with a dataset for each
   const values = (place: string) => (written.get(place) as InstanceType<typeof hdf5.Dataset>).value as Float32Array;
   try {
     expect(written.keys()).toEqual(['a∕b', 'a∕b (1)']);
-    expect(attributes('a∕b')).toEqual({ name: 'a/b', start: '2026-03-05 15:30:01.100', zone: '+01:00' });
+    expect(attributes('a∕b')).toEqual({ name: 'a/b', start: '2026-03-05 15:30:01.100000', zone: '+01:00' });
     expect(attributes('a∕b/Block 1')).toEqual({
-      start: '2026-03-05 15:30:00.000',
+      start: '2026-03-05 15:30:00.000000',
       zone: '+01:00',
       'ticks per second': 10,
     });
@@ -174,6 +174,23 @@ test('HDF5 has a group for each region, in it its blocks with a dataset for each
   } finally {
     written.close();
   }
+});
+
+test('HDF5 says to the microsecond when data begin before which others were deleted, and at which whole tick', async () => {
+  await recordBlock(engine, dataset, [kChannels[0]!, { samplesPerTick: 0.1, value: sample => sample }], 100, {
+    ...kSetup,
+    secsPerTick: 0.00025,
+  });
+  dataset.deleteDataSys('first', 0, 0, 0, 43);
+  const { file } = await exportTo('out.h5', typeOf('HDF5'));
+  const hdf5 = await import('h5wasm/node');
+  const written = new hdf5.File(file, 'r');
+  const [group] = written.keys();
+  const attribute = (place: string, name: string) =>
+    (written.get(`${group}/Block 1${place}`) as InstanceType<typeof hdf5.Dataset>).attrs[name]?.value;
+  const found = [attribute('', 'start'), attribute('/Input 2', 'first tick')];
+  written.close();
+  expect(found).toEqual(['2026-03-05 15:30:00.010750', 7]);
 });
 
 test('what cannot be exported is a finished task with the reason, and leaves no file', async () => {
@@ -221,7 +238,7 @@ test('a selection is copied as text, unless it is too long', async () => {
   await vi.waitFor(() => expect(copyText).toHaveBeenCalledOnce());
   expect(copyText.mock.lastCall?.[0].split('\n')).toEqual([
     'Name\tRecording 1\tBlock 1',
-    'Start\t2026-03-05 15:30:00.000 +01:00',
+    'Start\t2026-03-05 15:30:00.000000 +01:00',
     'Units\tV\tV',
     'Time (s)\tECG (Ines)\tECG (Jonas)\tComments',
     '0.1\t0.125\t',

@@ -66,9 +66,12 @@ export function readExported(
   for (let i = 0; i < into.length; i++) into[i] = (into[i] as number) * factor + offset;
 }
 
-/** "2026-03-05 14:30:00.000", by the clocks of the place where it was recorded. */
+/** "2026-03-05 14:30:00.000000", by the clocks of the place where it was recorded. A millisecond may have many ticks. */
 export function localTime(utc: number, zoneMinutes: number): string {
-  return new Date(utc + zoneMinutes * 60_000).toISOString().slice(0, 23).replace('T', ' ');
+  const microseconds = Math.round(utc * 1000);
+  const seconds = Math.floor(microseconds / 1e6);
+  const time = new Date((seconds + zoneMinutes * 60) * 1000).toISOString().slice(0, 19).replace('T', ' ');
+  return `${time}.${String(microseconds - seconds * 1e6).padStart(6, '0')}`;
 }
 
 /** "+01:00" */

@@ -77,7 +77,8 @@ async function writeBlock(
       data: read(first),
       ...growing,
     });
-    const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toPrecision(14));
+    // Behind deleted data the place of a sample has been rounded.
+    const firstTick = Number(((first / signal.samplesPerSec + signal.startsAt) / block.secsPerTick).toFixed(6));
     describe(dataset, { name, subject, unit, rate: signal.samplesPerSec, 'first tick': firstTick });
     await wrote(size);
     if (pieces > 1) dataset.resize([end - first]);
