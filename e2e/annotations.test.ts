@@ -46,11 +46,11 @@ test('moments are marked while recording, edited afterwards, and there when the 
   const control = await app.window('child-window');
   await app.menu('Commands', 'Start Recording');
   await app.page.waitForFunction(`${kAnnotations}.canAddNextAnnotation()`);
-  // A name needs some room at the left of its head.
+  // Room for a name, and later for another mark before this one: how far away the next ones are, the machine decides.
   await app.page.waitForFunction(`(() => {
     const { dataset } = __varn.project.getProjectModelById('Chart').chartView.recording;
     const { blockLength, secsPerTick } = dataset.samplingTickSource.unwrapOr({ blockLength: 0 });
-    return blockLength * secsPerTick > 0.5;
+    return blockLength * secsPerTick > 1;
   })()`);
   await app.press('F4');
   await app.click('Untitled annotation', 'listitem');
@@ -75,7 +75,7 @@ test('moments are marked while recording, edited afterwards, and there when the 
   const { mouse } = app.page;
   await mouse.move(x + width / 2, y + height / 2);
   await mouse.down();
-  await mouse.move(x + 100, y + height / 2, { steps: 5 });
+  await mouse.move(x - 10, y + height / 2, { steps: 5 });
   await mouse.up();
   await app.until(async () => (await listed(app))[0]?.[2] !== before[0]?.[2], 'the annotation at its new place');
   const moved = await listed(app);
@@ -85,7 +85,7 @@ test('moments are marked while recording, edited afterwards, and there when the 
   await expect.poll(() => listed(app)).toEqual(moved);
 
   // A double click marks a moment, whose name can be typed at once
-  await mouse.click(x + 250, y + height / 2, { count: 2 });
+  await mouse.click(x - 55, y + height / 2, { count: 2 });
   await app.page.waitForFunction(`document.activeElement.ariaLabel === 'Annotation name'`);
   await app.type('Rest');
   await app.press('Enter');

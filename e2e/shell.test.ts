@@ -235,9 +235,15 @@ test('dropped files and folders come with their paths', async () => {
   }, true)`);
   const session = await app.page.createCDPSession();
   const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
-  }
+  const drag = (type: 'dragEnter' | 'dragOver' | 'drop') =>
+    session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  await drag('dragEnter');
+  await drag('dragOver');
+  // As the chart does when it gets its lanes, something else comes under the pointer.
+  await app.page.evaluate(`document.body.append(Object.assign(document.createElement('div'), {
+    style: 'position: fixed; inset: 0; z-index: 9999',
+  }))`);
+  await drag('drop');
   await app.page.waitForFunction('globalThis.dropped');
   expect(await app.page.evaluate('dropped')).toEqual(files);
 });

@@ -14,6 +14,7 @@ import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { UISwitch } from 'libs/components/ui-switch';
 import { localise } from 'libs/localisation/localise';
+import { compareNames } from 'libs/utility/compare-names';
 import { getProject } from 'libs/varn-project/project-access';
 import { getRegionTypes } from 'libs/varn-regions/region-types-access';
 import styled from 'libs/varn-styled-components';
@@ -64,7 +65,7 @@ export const AllGenerators = observer(function AllGenerators({
     void RegionGeneratorList.instance?.uaEnableGenerator(name, enabled);
   return generators
     .map((generator, index) => ({ generator, index }))
-    .sort((a, b) => a.generator.name.localeCompare(b.generator.name))
+    .sort((a, b) => compareNames(a.generator.name, b.generator.name))
     .map(({ generator, index }) => (
       <ListContent key={generator.name} generator={generator} index={index} setEnabled={setEnabled} />
     ));

@@ -1,3 +1,4 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import { all } from 'libs/factory';
 import type { Service } from 'libs/service-api/service-api-interfaces';
@@ -70,6 +71,7 @@ const StandardToolbarButton = observer(function StandardToolbarButton({ button }
   return (
     <ButtonPlace>
       <BorderlessButton
+        {...kOncePerGesture}
         size="toolbar"
         icon={button.icon}
         title={button.tooltip}

@@ -8,6 +8,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { PrimaryActionButton, SecondaryActionButton } from './action-buttons';
 import { getButtonBorderRadius, getButtonTitleWithDisabledReason } from './base-button';
 import { CloseButton } from './close-button';
+import { InlineICONButton } from './inline-icon-button';
 import {
   BorderlessButton,
   buttonTitleWithDisabledReason,
@@ -60,9 +61,9 @@ test('Shift and Alt choose another action where there is one', () => {
   expect(called).toEqual(['shift', 'alt', 'click', 'click']);
 });
 
-test('a disabled button says why and does nothing', () => {
+test.each([PrimaryActionButton, InlineICONButton])('a disabled button says why and does nothing: %o', Button => {
   const onClick = vi.fn();
-  renderInTheme(<PrimaryActionButton text="Start" disabled disabledReason="no unit is connected" onClick={onClick} />);
+  renderInTheme(<Button aria-label="Start" disabled disabledReason="no unit is connected" onClick={onClick} />);
   const button = screen.getByRole('button', { name: 'Start' });
   fireEvent.click(button);
   expect(onClick).not.toHaveBeenCalled();

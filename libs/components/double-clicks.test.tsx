@@ -106,3 +106,17 @@ test.each([
   click(screen.getByText('Press'), 1);
   expect(count).toBe(times + 1);
 });
+
+test('a button that was disabled at the first half of a double click gets the second one', () => {
+  let count = 0;
+  const draw = (disabled: boolean) => (
+    <button type="button" {...kOncePerGesture} disabled={disabled} onClick={() => count++}>
+      Stop
+    </button>
+  );
+  const { rerender } = renderInTheme(draw(true));
+  fireEvent.pointerDown(screen.getByText('Stop')); // the browser tells of nothing else
+  rerender(draw(false));
+  for (const detail of [2, 3]) click(screen.getByText('Stop'), detail);
+  expect(count).toBe(1);
+});

@@ -23,6 +23,8 @@ const kControls = [
 /** Beside a control, a press is one on the layer that it lies in. */
 export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unknown): void {
   let pressed: unknown;
+  /** A disabled control hears of no press. The next one, when it has come to life, is its first. */
+  let pressedInVain: Element | null = null;
   let isSwallowed = false;
   const swallow = (event: Event) => {
     event.stopImmediatePropagation();
@@ -31,8 +33,10 @@ export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unk
   const press = (event: MouseEvent) => {
     const target = event.target as Element;
     const underPointer = target.closest(kControls) ?? layerOf(target);
-    const isOnSame = event.detail > 1 && underPointer === pressed;
-    isSwallowed = isOnSame ? target.closest(kMeansOneClick) !== null : event.detail === 2;
+    const isFirst = event.detail <= 1 || underPointer === pressedInVain;
+    const isOnSame = underPointer === pressed;
+    isSwallowed = !isFirst && (isOnSame ? target.closest(kMeansOneClick) !== null : event.detail === 2);
+    pressedInVain = null;
     if (isSwallowed) swallow(event);
     else pressed = underPointer;
   };
@@ -41,6 +45,14 @@ export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unk
     const hasPress = event.detail > 0 || event.button === kSecondaryButton;
     if (isSwallowed && hasPress) swallow(event);
   };
+  page.addEventListener(
+    'pointerdown',
+    ({ target }) => {
+      const control = (target as Element).closest(kControls);
+      if (control?.matches(':disabled')) pressedInVain = control;
+    },
+    true,
+  );
   page.addEventListener('mousedown', press, true);
   for (const type of ['mouseup', 'click', 'auxclick', 'dblclick', 'contextmenu'] as const) {
     page.addEventListener(type, follow, true);

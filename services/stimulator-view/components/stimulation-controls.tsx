@@ -1,5 +1,6 @@
 /** What starts, restarts and stops the stimulus of one protocol, or of all that are enabled. */
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { kActsUnderOverlays } from 'libs/components/modal-overlay';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { kCommonTxtGeneralStop } from 'libs/localisation/common-text-constants';
@@ -64,6 +65,7 @@ export const StimulateButton = observer(function StimulateButton({
     <PrimaryActionButton
       {...clickHelp(title, help)}
       {...getStartStopButtonDisabledState(protocol, devices)}
+      {...(protocol.isStimulating && kOncePerGesture)}
       className={className}
       icon="vki-media-playback"
       iconColor={theme.otherColor(isPending ? 'transparent' : 'white')}
@@ -120,6 +122,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
       <StandardButton
         {...clickHelp(title, title)}
         {...getSamplingDisabledState(devices)}
+        {...(isStimulating && kOncePerGesture)}
         icon="vki-media-playback"
         text={widthConstrained ? undefined : kStimulate}
         title={title}

@@ -17,6 +17,7 @@ import { CurrentLimitControls, getDropdownDisabledState } from './output-dropdow
 import { getError } from './parameter-settings';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
+import { StimulateButton } from './stimulation-controls';
 import { StimulatorWaveformInput } from './waveform-input';
 
 preparePageForPopups();
@@ -219,4 +220,28 @@ test('stages that all protocols have can be chosen for all', () => {
       { name: 'Recover', missingProtocolNames: ['A'] },
     ],
   });
+});
+
+test('a double click gives one stimulus, and does not begin it anew', () => {
+  const given: string[] = [];
+  const protocol = observable({
+    isActive: true,
+    isStimulating: false,
+    startStimulus() {
+      given.push('start');
+      protocol.isStimulating = true;
+    },
+    restartStimulus: () => void given.push('restart'),
+  });
+  const devices = partialImpl<StimulatorDevices>({ otherSamplingRecording: undefined, recordingIsSampling: true });
+  renderInTheme(<StimulateButton protocol={partialImpl<StimulatorProtocol>(protocol)} devices={devices} />);
+  const click = (detail: number) => {
+    const button = screen.getByRole('button');
+    for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) act(button, { detail });
+  };
+  click(1);
+  click(2);
+  expect(given).toEqual(['start']);
+  click(1);
+  expect(given).toEqual(['start', 'restart']);
 });

@@ -44,7 +44,7 @@ export const TableCalculatedColumnProperties = observer(function TableCalculated
             initialValue={name}
             placeholder={name}
             ariaLabel={labels.name}
-            onValueCommitted={text => model.change(column, () => column.uaSetName(text))}
+            onValueCommitted={text => model.change(column, () => column.uaSetName(text.trim()))}
           />
         </RowValue>
       </Row>

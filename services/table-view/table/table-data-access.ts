@@ -5,6 +5,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { RangeGroup } from 'libs/range-calc/range-calc-interfaces';
 import { userAction } from 'libs/undohistory/index';
+import { compareNames } from 'libs/utility/compare-names';
 import { generateUUID } from 'libs/utility/uuid';
 import { type Groups, kNoGroup } from 'libs/varn-groups/groups';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -230,10 +231,8 @@ export class TableDataAccess implements TableContents, TableOfActions {
   // Subjects and groups
 
   @computed({ equals: haveSameObjects }) get subjectsContainingRegions(): readonly TableDatasetSubject[] {
-    // "s10" comes after "s9".
-    const { compare } = new Intl.Collator(undefined, { numeric: true });
     const subjects = [...this.tableRecordings.values()].flatMap(recording => recording.subjects);
-    return subjects.sort((a, b) => compare(a.name, b.name));
+    return subjects.sort((a, b) => compareNames(a.name, b.name));
   }
   @computed private get recordingsById(): ReadonlyMap<string, TableRecording> {
     return new Map([...this.tableRecordings].map(([{ id }, recording]) => [id, recording]));

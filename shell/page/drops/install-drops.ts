@@ -50,11 +50,14 @@ export function installDrops(target: Window, needs?: DropNeeds): () => void {
     if (event.type === 'dragover' && event.dataTransfer) event.dataTransfer.dropEffect = 'none';
   };
 
+  // The page may change under the pointer just before the drop, and what lies there then hears of no other move.
+  target.addEventListener('dragenter', dragFiles, true);
   target.addEventListener('dragover', dragFiles, true);
   target.addEventListener('drop', dropFiles, true);
   target.addEventListener('dragover', refuseRest);
   target.addEventListener('drop', refuseRest);
   return () => {
+    target.removeEventListener('dragenter', dragFiles, true);
     target.removeEventListener('dragover', dragFiles, true);
     target.removeEventListener('drop', dropFiles, true);
     target.removeEventListener('dragover', refuseRest);

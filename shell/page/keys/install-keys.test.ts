@@ -115,6 +115,19 @@ it('settles what is typed before a command by key, and lets a start of the recor
   expect([happened, document.activeElement]).toEqual([['settled', 'start'], document.body]);
 });
 
+it.each([
+  ['key', () => new KeyboardEvent('keydown', { key: 'b', code: 'KeyB', bubbles: true })],
+  ['press', () => new MouseEvent('pointerdown', { bubbles: true })],
+])('a command by key comes before the next %s, however busy the window is', (_, next) => {
+  const field = document.getElementById('field') as HTMLInputElement;
+  for (const type of ['keydown', 'pointerdown']) field.addEventListener(type, () => happened.push('next'));
+  const newRecording = { key: 'n', code: 'KeyN', bubbles: true, cancelable: true, ...ctrl };
+  document.getElementById('chart')?.dispatchEvent(new KeyboardEvent('keydown', newRecording));
+  field.dispatchEvent(next());
+  vi.runAllTimers();
+  expect(happened).toEqual(['new', 'next']);
+});
+
 it('keeps a list from choosing by a letter that is a shortcut', () => {
   document.body.innerHTML = '<select id="list"><option>Pulse</option><option>Step</option></select>';
   shortcuts.registerLocalShortcut(0, 'S');

@@ -29,7 +29,15 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
   /** A held key belongs to whoever had its first press, also when that has no use for it any more. */
   let pressed: { code: string; owner: Owner } | undefined;
 
+  let waiting: (() => void) | undefined;
+  const carryOut = () => {
+    const command = waiting;
+    waiting = undefined;
+    command?.();
+  };
+
   const settle = (event: KeyboardEvent) => {
+    carryOut();
     // Enter may only confirm a character that is being composed: such keys are the input method's, and no control's.
     if (event.isComposing) return event.stopPropagation();
     const taker = ownerOf(event, system, edits);
@@ -45,12 +53,14 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
       keepFromBrowser(event);
     // As it is now: by the time of the offer the choice may be made, and its first press is no use of it.
     const isBeingChosen = needs.shortcuts.takesAccelerators;
-    // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing.
-    setTimeout(() => {
+    // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing. The
+    // browser puts the next keys and presses before such a task, and these are meant for what comes of this one.
+    waiting = () => {
       if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
       if (isBeingChosen) reportChosen(combination, event.repeat, needs);
       else offer(combination, { event, page: target, clipboard: owner === 'clipboard' }, needs);
-    });
+    };
+    setTimeout(carryOut);
   };
   const arrive = (event: Event) => {
     arrived.add(event);
@@ -61,11 +71,13 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
 
   target.addEventListener('keydown', settle, { capture: true });
   target.addEventListener('keydown', arrive);
+  target.addEventListener('pointerdown', carryOut, { capture: true });
   target.addEventListener('wheel', keepSize, { capture: true, passive: false });
   return () => {
     stopFollowing();
     target.removeEventListener('keydown', settle, { capture: true });
     target.removeEventListener('keydown', arrive);
+    target.removeEventListener('pointerdown', carryOut, { capture: true });
     target.removeEventListener('wheel', keepSize, { capture: true });
   };
 }
