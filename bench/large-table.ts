@@ -29,15 +29,20 @@ export default async function measure(): Promise<Figure[]> {
     const step = async (name: string, run: () => Promise<unknown>) => {
       await app.page.tracing.start({ categories: ['toplevel', 'disabled-by-default-devtools.timeline'] });
       await run();
-      await app.page.waitForFunction(`${kTable}.dataAccess.data.chunkLoadState.finished`);
       await wait(5000);
       const value = longestTask((await app.page.tracing.stop()) ?? new Uint8Array());
       figures.push({ name: `large-table-${name}`, value, unit: 'ms of processor time at once', budget: 200 });
     };
-    await step('open', () => app.page.evaluate(`void ${kTable}.setViewVisible(true)`));
-    await step('generator', () => app.page.evaluate('changeGenerator()'));
-    await step('undo', () => app.press('Control+KeyZ'));
-    await step('region', () => app.page.evaluate(`addRegion(${kRecording}, 1000)`));
+    /** Until the table is worked out. While something is recorded, the next region may come before that. */
+    const change = (name: string, run: () => Promise<unknown>) =>
+      step(name, async () => {
+        await run();
+        await app.page.waitForFunction(`${kTable}.dataAccess.data.chunkLoadState.finished`);
+      });
+    await change('open', () => app.page.evaluate(`void ${kTable}.setViewVisible(true)`));
+    await change('generator', () => app.page.evaluate('changeGenerator()'));
+    await change('undo', () => app.press('Control+KeyZ'));
+    await change('region', () => app.page.evaluate(`addRegion(${kRecording}, 1000)`));
 
     await app.press('Control+KeyN');
     await app.page.waitForFunction(`__varn.project.recordings.allRecordings.length > ${kRecordings}`);

@@ -6,10 +6,7 @@ import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
-import { getProject } from 'libs/varn-project/project-access';
-import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
-import { lateRegions } from 'libs/varn-regions/late-regions';
 import { IRegionProviderFactory, kNoType, type RegionProvider } from 'libs/varn-regions/regions-interfaces';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { action, computed, observable, reaction } from 'mobx';
@@ -67,7 +64,6 @@ export class DatasetRegionsGenerator implements RegionProvider {
         if (former.every(region => present.has(region))) regions.updateRegionsCache();
         else regions.onProviderChange();
       },
-      { scheduler: update => (this.isShown ? update() : lateRegions.add(update)) },
     );
   }
   dispose(): void {
@@ -75,9 +71,6 @@ export class DatasetRegionsGenerator implements RegionProvider {
     clearTimeout(this.restTimer);
   }
 
-  private get isShown(): boolean {
-    return getShownRecording(getProject())?.dataset === this.dataset;
-  }
   /** None for a preview: they would lay regions of their own into what it shows. It gets its id when it is there. */
   get generators(): readonly RegionGenerator[] {
     return isPreviewDataset(this.dataset) ? [] : (currentGenerators.get()?.generators ?? []);

@@ -8,13 +8,10 @@ const kMostMs = 5;
  * once as long as that takes no time to speak of, and the rest in the frames that follow.
  */
 export class Slices {
-  private waiting: (() => void)[] = [];
+  private readonly waiting: (() => void)[] = [];
   /** At once, in this turn. */
   private spentMs = 0;
   private nextFrame: RequestTimeoutHandle | undefined;
-
-  /** `together` goes round what is done in one frame. */
-  constructor(private readonly together: (work: () => void) => void) {}
 
   add(run: () => void): void {
     if (this.waiting.length > 0 || this.spentMs >= kMostMs) {
@@ -27,10 +24,6 @@ export class Slices {
     if (this.spentMs === 0) queueMicrotask(this.endTurn);
     this.spentMs += performance.now() - begun;
   }
-  /** For whoever can't do without it. */
-  finish(): void {
-    this.runUntil(Number.POSITIVE_INFINITY);
-  }
 
   private readonly endTurn = (): void => {
     this.spentMs = 0;
@@ -38,15 +31,9 @@ export class Slices {
   private goOn(): void {
     this.nextFrame ??= requestTimeout(() => {
       this.nextFrame = undefined;
-      this.runUntil(performance.now() + kMostMs);
+      const end = performance.now() + kMostMs;
+      while (this.waiting.length > 0 && performance.now() < end) this.waiting.shift()?.();
       if (this.waiting.length > 0) this.goOn();
-    });
-  }
-  private runUntil(end: number): void {
-    this.together(() => {
-      let done = 0;
-      while (done < this.waiting.length && performance.now() < end) this.waiting[done++]?.();
-      this.waiting = this.waiting.slice(done);
     });
   }
 }

@@ -15,7 +15,7 @@ preparePageForPopups();
 
 test('the name of a subject stays beside those of its rows that are in sight', () => {
   setUIStore(new UIStore({ getProjectManager: () => undefined, getWindowManager: () => ({}) }));
-  const rows: Record<string, number> = { Ines: 30, Jonas: 20 };
+  const rows: Record<string, number> = { Eva: 0, Ines: 30, Jonas: 20 };
   const subjects = Object.keys(rows).map(name => ({ recordingId: 'a', name, displayName: name, hasSubject: true }));
   const table = new TableModel(
     partialImpl<TableDataAccess>({
@@ -33,10 +33,12 @@ test('the name of a subject stays beside those of its rows that are in sight', (
   table.onLoadChannelProperties();
   renderInTheme(<SubjectsColumn table={table} />);
   const offsets = () =>
-    subjects.map(({ name }) => {
+    ['Ines', 'Jonas'].map(name => {
       const place = screen.getByRole('button', { name }).closest<HTMLElement>('[style*="translateY"]');
       return Number.parseInt(place?.style.transform.slice('translateY('.length) ?? '', 10) / kRow;
     });
+  // The line between the group and its subjects stands above the first one that has rows.
+  expect(document.querySelector('[data-first]')?.getAttribute('title')).toBe('Ines');
   const at = (row: number) => {
     act(() => table.onScrollY(row * kRow));
     return offsets();

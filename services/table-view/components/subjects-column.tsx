@@ -57,7 +57,7 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
   const { groupDisplayOptions, summaryOptions } = dataAccess;
   const { name } = group;
   const isExpanded = groupDisplayOptions.isGroupExpanded(name);
-  const subjects = dataAccess.getSubjectsInGroup(group);
+  const subjects = structure.getSubjectsWithRows(group);
   const summaryNames = summaryOptions.enabledSummaries.map((summary, index, all) => (
     <SummaryName key={summary.name} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
       {summary.name}
@@ -121,7 +121,6 @@ export const SubjectRow = observer(function SubjectRow({ table, subject, top, in
   const { dataAccess } = table;
   const [isOpen, setIsOpen] = usePopupOpen();
   const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject);
-  if (rows === 0) return null;
   const { recordingId, name, displayName, hasSubject } = subject;
   const isPartlyExcluded =
     dataAccess.hasExcludedCells &&

@@ -5,7 +5,7 @@ import { flushSync } from 'react-dom';
 
 const kLeastMsBetween = 100;
 /** After a change in all recordings each header has hundreds of values to look at: one is drawn after the other. */
-const drawings = new Slices(run => run());
+const drawings = new Slices();
 
 /**
  * For what changes hundreds of times a second, such as values that arrive one by one. The component reads what it shows through

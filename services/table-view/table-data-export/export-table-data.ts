@@ -1,5 +1,4 @@
 import type { FullProject } from 'libs/varn-project/project-interfaces';
-import { lateRegions } from 'libs/varn-regions/late-regions';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { TableDataAccess } from '../table/table-data-access';
@@ -38,7 +37,6 @@ export async function exportTableDataToFile(
   if (!model?.view || !model.dataAccess) throw new Error('No table view to export');
   const { dataAccess } = model;
   const { structure } = model.table;
-  lateRegions.finish();
   await waitForTableValues(structure, dataAccess);
   await getHost().saveText(filePath, kBuilders[structureName](structure, dataAccess));
 }

@@ -47,9 +47,8 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
 
   const addSubjects = (group: TableGroup, column: TableColumn) => {
     if (onlyVisible && !groupDisplayOptions.isGroupExpanded(group.name)) return;
-    const blocks = structure.getSubjectBlocksForGroup(group, column);
-    blocks.forEach(({ subject }, index) => {
-      grid.add(getRowsOfSubject(structure, group, column, subject, { index, count: blocks.length }));
+    structure.getSubjectsWithRows(group).forEach((subject, index, { length: count }) => {
+      grid.add(getRowsOfSubject(structure, group, column, subject, { index, count }));
     });
   };
 

@@ -139,16 +139,16 @@ export class TableDataAccess implements TableContents, TableOfActions {
     for (const column of this.calculatedColumns) column.setDependencies(project, this);
   }
   init(world: readonly (readonly TableCell[])[]): void {
-    this.updateRegionTypes();
-    this.data.init(world);
-    this.calcDescriptors.init();
-    for (const column of this.calculatedColumns) column.init();
     this.stopFollowing?.();
+    // First: what it finds in the recordings, which takes a while, stays known to all that follows.
     this.stopFollowing = reaction(
       () => this.regionTypes,
       () => this.updateRegionTypes(),
-      { equals: compareStructural },
+      { equals: compareStructural, fireImmediately: true },
     );
+    this.data.init(world);
+    this.calcDescriptors.init();
+    for (const column of this.calculatedColumns) column.init();
     // Its cells are made for the calculations that the columns have by now.
     this.data.summaryData.init();
   }

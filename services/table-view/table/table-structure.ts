@@ -171,6 +171,10 @@ export class TableStructure {
     const subjects = isUngrouped ? dataAccess.ungroupedSubjectsWithRegions : dataAccess.getSubjectsInGroup(group);
     return subjects.map(subject => ({ structure: this, dataAccess, column, subject }));
   }
+  /** The others have only regions of types that are switched off, or of hidden signals. */
+  getSubjectsWithRows(group: TableGroup): readonly TableDatasetSubject[] {
+    return this.dataAccess.getSubjectsInGroup(group).filter(subject => this.getMaxSubjectBlockRows(subject) > 0);
+  }
   /** Regions of the type with some signal of the subject that is shown. */
   getRowsForSubjectBlock(subject: TableDatasetSubject, { regionType, visibleTitles }: RegionTypeInfo): RegionRow[] {
     const { dataAccess } = this;
