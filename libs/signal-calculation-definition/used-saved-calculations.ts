@@ -1,4 +1,5 @@
 /** The saved calculations of a project, and which of them calculations use. The library of the project gives the way here. */
+import { belongsToCalculation } from 'libs/signal-calculation-functions/calculation-function';
 import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import type { CalculationDefinition } from './calculation-definition';
@@ -68,13 +69,19 @@ export function findUsedVersions(definition: CalculationDefinition, names?: read
 
 const calls = (text: string, name: string): boolean => text.includes(`Calculations.${name}(`);
 
-/** Versions with which the definition was made, where the project has others. */
-export const findOwnVersions = (definition: CalculationDefinition): SavedCalculation[] =>
-  definition.madeWith.some(isOther) ? findUsedVersions(definition).filter(isOther) : [];
+/** Versions with which the definition was made, where others have their names here. */
+export function findOwnVersions(definition: CalculationDefinition): SavedCalculation[] {
+  const others = definition.madeWith.filter(saved => isOther(saved, definition));
+  return others.length > 0 ? findUsedVersions(definition).filter(saved => others.includes(saved)) : [];
+}
 
-function isOther(saved: SavedCalculation): boolean {
-  const known = getSavedCalculations()?.find(saved.name);
-  return known !== undefined && !computesTheSame(known, saved);
+function isOther(saved: SavedCalculation, { functions }: CalculationDefinition): boolean {
+  const project = getSavedCalculations();
+  const known = project?.find(saved.name);
+  if (known) return !computesTheSame(known, saved);
+  // That of a plug-in would be called in its place.
+  const called = functions.all.get(saved.name);
+  return project !== undefined && called !== undefined && !belongsToCalculation(called);
 }
 
 /** Notes what the definition uses now. Where the project has another version than it was made with, it keeps its own. */

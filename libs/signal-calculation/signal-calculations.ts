@@ -38,6 +38,8 @@ export const kSignalCalculationIdPrefix = 'calculation';
 export class SignalCalculations implements DatasetSignalCalculations {
   @observableRef accessor all: readonly SignalCalculation[] = [];
   dataset: Dataset | undefined;
+  /** Names of the saved calculations that the project has from here. */
+  readonly broughtAlong = new Set<string>();
   private readonly queue = new UpdateQueue();
 
   static read(parsed: unknown, deserialize: Deserialize): SignalCalculations {
@@ -69,9 +71,6 @@ export class SignalCalculations implements DatasetSignalCalculations {
   /** Computes the outputs again, when the engine has the dataset. One that fails keeps nothing from the others. */
   async onZorbelLoadComplete(): Promise<void> {
     this.addAnyMissingSavedCalcsToProject();
-    // Its settings come from another recording, none of its values: these are calculated as the project does it.
-    const isNew = this.dataset?.status === 'ready' && this.dataset.recordedSoFar.begun === 0;
-    if (isNew) for (const { definition } of this.all) definition.madeWith = [];
     for (const calculation of this.all) {
       try {
         await calculation.onZorbelLoadComplete();
@@ -219,7 +218,11 @@ export class SignalCalculations implements DatasetSignalCalculations {
     if (!project) return;
     for (const { name, description, functionJs } of this.savedCalculations) {
       if (project.find(name)) continue;
-      handleError(() => project.add(name, description, functionJs), {
+      const add = () => {
+        project.add(name, description, functionJs);
+        this.broughtAlong.add(name);
+      };
+      handleError(add, {
         type: 'notify and log',
         id: kProjectErrorNotificationId,
         title: `The saved calculation '${name}' of this recording could not be added to the project`,

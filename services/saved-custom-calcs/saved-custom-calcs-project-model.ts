@@ -1,5 +1,9 @@
 import { list, objectNoRefs, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
-import type { SavedCalculations } from 'libs/signal-calculation-definition/used-saved-calculations';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
+import {
+  findNamesOfUsedCustomFunctions,
+  type SavedCalculations,
+} from 'libs/signal-calculation-definition/used-saved-calculations';
 import {
   belongsToCalculation,
   type VarnCalculationFunction,
@@ -18,6 +22,7 @@ import type { ProjectModel } from 'libs/varn-project/project-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
 import { action, observableShallow } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { Path } from 'shell/host/host';
 import { ImportCalculationTask } from './import-calculation-task';
 import { readCalculationFile } from './read-calculation-file';
@@ -80,10 +85,16 @@ export class SavedCustomCalcsProjectModel
       }, notLoaded(item));
     }
   }
-  /** Only a recording from elsewhere can have been made with other calculations. */
+  /** Only a recording from elsewhere can have been made with other calculations. An undo takes away what it has brought along. */
   onAction({ type, recording }: RecordingAction, phase: ActionPhase): void {
-    const comesFromElsewhere = type !== 'CreateRecordingAction' && type !== 'DeleteRecordingAction';
-    if (comesFromElsewhere && phase.type === 'do') manageSavedCalculationConflicts(recording as Recording);
+    if (type === 'CreateRecordingAction' || type === 'DeleteRecordingAction') return;
+    const { dataset } = recording as Recording;
+    const calculations = getSignalCalculations(dataset);
+    if (phase.type === 'do') manageSavedCalculationConflicts(recording as Recording);
+    if (phase.type === 'redo') calculations.addAnyMissingSavedCalcsToProject();
+    if (phase.type !== 'undo') return;
+    const stillUsed = new Set(recordingsOf(this.project).openedRecordings.flatMap(namesOfUsedIn));
+    for (const name of calculations.broughtAlong) if (!stillUsed.has(name)) this.remove(name);
   }
   dispose(): void {
     for (const { name } of this.items) this.functions.remove(name);
@@ -140,6 +151,9 @@ export class SavedCustomCalcsProjectModel
     if (read.type !== 'read') throw new Error(read.message);
   }
 }
+
+const namesOfUsedIn = ({ dataset }: Recording): string[] =>
+  getSignalCalculations(dataset).all.flatMap(({ definition }) => findNamesOfUsedCustomFunctions(definition));
 
 const notLoaded = ({ name }: SavedCalc) =>
   ({

@@ -8,10 +8,16 @@ import { SignalCalculations } from 'libs/signal-calculation/signal-calculations'
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { computesTheSame } from 'libs/signal-calculation-definition/used-saved-calculations';
+import {
+  evaluateCalculationText,
+  VarnCalculationFunction,
+} from 'libs/signal-calculation-functions/calculation-function';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
+import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getTaskManager } from 'libs/varn-tasks/varn-task-manager';
 import { openStudy } from 'services/device-recording/testing/open-study';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
@@ -155,7 +161,7 @@ test('a recording keeps the saved calculations that it was made with, and has no
   const textOf = (factor: number) => `${classText('Double', 'Scale(source, factor)', factor)}\nnew Double`;
   expect(written.savedCalculations).toMatchObject([{ functionJs: textOf(2) }, { name: 'Fourfold' }]);
 
-  // It stands in nobody's way: neither here nor in a new recording, which is made from this one.
+  // It stands in nobody's way, and what is made from it stays what it was.
   const conflictsIn = (calculations: SignalCalculations) =>
     calculations.all.map(({ definition }) => calculations.findConflict(definition)?.name);
   const { dataset: copied } = recording as typeof other.recording;
@@ -163,16 +169,14 @@ test('a recording keeps the saved calculations that it was made with, and has no
   await beside.commit();
   const context = new PersistenceContextImpl();
   const stored = JSON.parse(JSON.stringify(getSignalCalculations(copied).write(createSerialize(context))));
+  const made = (await other.project.createSessionFromRecordingAsync(recording, {})).value as typeof other.recording;
   for (const calculations of [
     getSignalCalculations(copied),
     SignalCalculations.read(stored, createDeserialize(context)),
+    getSignalCalculations(made.dataset),
   ]) {
     expect(conflictsIn(calculations)).toEqual(['Double', undefined, undefined]);
   }
-  const made = (await other.project.createSessionFromRecordingAsync(recording, {})).value;
-  expect(conflictsIn(getSignalCalculations((made as typeof other.recording).dataset))).toEqual(
-    Array(3).fill(undefined),
-  );
   getSignalCalculations(copied).remove(beside.lastCalc);
 
   // Without the other one it is computed again.
@@ -184,6 +188,101 @@ test('a recording keeps the saved calculations that it was made with, and has no
     ['Mine rectified', true],
   ]);
   await other.workspace.close();
+});
+
+type Study = Awaited<ReturnType<typeof open>>;
+
+const mySum = (factor: number) => `${classText('My_sum', 'Scale(source, factor)', factor)}\nnew My_sum`;
+const save = ({ saved }: Study) => saved.add('My_sum', '', mySum(3));
+const bySettings = async ({ project, recording }: Study, folder: string) => {
+  const file = `${folder}/Anna.vtxset`;
+  await project.exportRecording(recording, file);
+  return (to: Study) => to.project.createRecordingFromSettingsAsync(file);
+};
+const byRecording = async ({ workspace, recording }: Study, folder: string) => {
+  await workspace.save();
+  return async ({ project }: Study, toFolder: string) => {
+    await getHost().copyFile(`${folder}/${recording.id}`, `${toFolder}/Recordings/Anna.vtxrec`);
+    await project.uaAddRecordingToProject('Recordings/Anna.vtxrec', { isCopy: true });
+  };
+};
+
+test.each([
+  { what: 'settings', send: bySettings, here: 'another formula', prepare: save },
+  { what: 'a recording without data', send: byRecording, here: 'another formula', prepare: save },
+  {
+    what: 'settings',
+    send: bySettings,
+    here: 'a plug-in',
+    prepare: () => {
+      const plugin = VarnCalculationFunction.fromJsCalc(evaluateCalculationText(mySum(3)), false);
+      getCalculationFunctionsCollection().add(plugin);
+    },
+  },
+])('$what made with a formula whose name $here has here: the user is told, and there are no values', async row => {
+  const folders = ['Anna', 'Ben'].map(name => `${getHost().facts.documents}/${row.what} ${row.here} ${name}`);
+  const [from = '', to = ''] = folders;
+  for (const folder of folders) getHost().makeFolder(`${folder}/Recordings`, 'make');
+  const anna = await open(from, true);
+  anna.saved.add('My_sum', '', mySum(2));
+  await defineSignalCalculation().simple('My_sum', [anna.dataset.signals.recorded[0]!]).build(anna.dataset).commit();
+  const bring = await row.send(anna, from);
+  await anna.workspace.close();
+
+  const ben = await open(to, true);
+  row.prepare(ben);
+  await bring(ben, to);
+  expect(getAppModalAccess().active?.activeModel).toMatchObject({ savedCalcs: ['My_sum'] });
+  getAppModalAccess().dismissActiveModal();
+  // Nor in what is made from it.
+  await ben.project.createSessionFromRecordingAsync(ben.project.recordings.openedRecordings.at(-1)!, {});
+  await engine.settle();
+  const [, ...brought] = ben.project.recordings.openedRecordings as (typeof ben.recording)[];
+  const computed = brought.map(({ dataset: { signals, datasetSys } }) =>
+    signals.calculated.map(({ id }) => datasetSys.channelExists(id.zorbelId ?? '')),
+  );
+  expect(computed).toEqual([[false], [false]]);
+  await ben.workspace.close();
+  getCalculationFunctionsCollection().remove('My_sum');
+  getNotificationsStore().dismissNotifications(kProjectErrorNotificationId);
+});
+
+test('a formula that came with settings leaves the project with them, unless somebody uses it by then', async () => {
+  const folder = `${getHost().facts.documents}/Brought`;
+  getHost().makeFolder(folder, 'make');
+  const file = `${folder}/Anna.vtxset`;
+  const anna = await open(folder, true);
+  anna.saved.add('Double', '', `${classText(...kDouble)}\nnew Double`);
+  await defineSignalCalculation().simple('Double', [anna.dataset.signals.recorded[0]!]).build(anna.dataset).commit();
+  await anna.project.exportRecording(anna.recording, file);
+  await anna.workspace.close();
+
+  const otherFolder = `${folder} to`;
+  getHost().makeFolder(otherFolder, 'make');
+  const { workspace, project, history, saved } = await open(otherFolder, true);
+  const isComputed = async () => {
+    await engine.settle();
+    const { signals, datasetSys } = (project.recordings.openedRecordings.at(-1) as typeof anna.recording).dataset;
+    return signals.calculated.map(({ id }) => datasetSys.channelExists(id.zorbelId ?? ''));
+  };
+  const brought = (await project.createRecordingFromSettingsAsync(file)).value;
+  expect([saved.has('Double'), await isComputed()]).toEqual([true, [true]]);
+  await history.undo();
+  expect(saved.has('Double')).toBe(false);
+  await history.redo();
+  expect([saved.has('Double'), await isComputed()]).toEqual([true, [true]]);
+
+  // What was recorded stays, whatever is undone.
+  const next = (await project.createSessionFromRecordingAsync(brought, {})).value as typeof anna.recording;
+  const started = next.setSampling(true);
+  await engine.clock.advance(0.5);
+  await started;
+  await next.setSampling(false);
+  while (history.canUndo) await history.undo();
+  expect(project.recordings.openedRecordings.slice(1)).toEqual([next]);
+  expect([saved.has('Double'), await isComputed()]).toEqual([true, [true]]);
+  expect(mainWindow.getReports()).toEqual([]);
+  await workspace.close();
 });
 
 test.each([

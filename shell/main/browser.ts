@@ -1,5 +1,5 @@
 /** Starts the browser that shows the program's windows, and speaks with it through a pipe: no port is open for it. */
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { statfsSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
 import type { Path } from 'shell/host/host';
@@ -34,6 +34,7 @@ export class Browser {
       [`--app=${origin}${entrance}`, '--remote-debugging-pipe', ...browserArguments(setup)],
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        env: browserEnvironment(),
         // Ctrl+C in a terminal reaches the whole group of processes, and the browser would end before the page has saved.
         detached: process.platform !== 'win32',
       },
@@ -81,6 +82,20 @@ export function browserArguments({ profile, headless }: Omit<BrowserSetup, 'prog
       ? [`--remote-debugging-port=${process.env.VARNEL_DEBUGGING_PORT}`]
       : []),
   ];
+}
+
+/**
+ * On Linux the browser names files in the character set of the system's language. Where that is not installed, or is none in
+ * UTF-8, it finds no file with an "ö" in its path: neither its own profile, for which it looks again and again, nor what is
+ * dropped on a window.
+ */
+export function browserEnvironment(environment: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
+  if (process.platform !== 'linux') return environment;
+  const { error, stdout, stderr } = spawnSync('locale', ['charmap'], { env: environment, encoding: 'utf8' });
+  // It complains of each language that is missing, also when the character set itself is there.
+  if (error || (stdout.trim() === 'UTF-8' && !stderr)) return environment;
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = environment;
+  return { ...environment, LC_ALL: 'C.UTF-8', LANGUAGE: LANGUAGE || LC_ALL || LC_MESSAGES || LANG };
 }
 
 /** As in containers, where pages would crash. */
