@@ -52,6 +52,9 @@ test('readouts follow the living signal and the pointer, and open again with the
   const first = [await value(), await time()];
   await app.page.mouse.move(box.x + 130, box.y + 60);
   await app.until(async () => (await time()) !== first[1], 'the time of another place');
+  const resting = await time();
+  await app.page.evaluate(`${kChartView}.main.scrollable.zoomTo(1)`);
+  await app.until(async () => (await time()) !== resting, 'the time of what has come under the pointer');
   await app.picture('chart-pointer');
   await app.menu('View', 'Theme', 'Dark');
   await app.page.mouse.move(box.x + 140, box.y + 60);
@@ -82,3 +85,19 @@ test('readouts follow the living signal and the pointer, and open again with the
   await app.menu('View', 'Readouts', 'Close All Readouts');
   await app.until(async () => (await app.browser.pages()).length === 1, 'the end of the readouts');
 }, 240_000);
+
+test('keys pressed in a readout reach the main window, but not from one that was clicked and is of another recording', async () => {
+  const app = await startApp();
+  await app.page.waitForFunction(`${kChartView}?.recording.canSample`);
+  await app.press('Control+Space');
+  await app.page.waitForFunction(`${kChartView}.recording.dataset.fillingBlock`);
+  await app.menu('View', 'Readouts', 'Time Readout');
+  const readout = await app.window('time-readout.html');
+  await app.seeText(' s', readout);
+  await app.press('Control+KeyN', readout); // the system has given it the keyboard
+  await app.page.waitForFunction(`${kChartView}.recording.name === 'Recording 2'`);
+  await readout.mouse.click(60, 40);
+  await app.press('Control+KeyN', readout);
+  await app.seeText('Nothing was done');
+  expect(await app.page.evaluate('__varn.project.recordings.openedRecordings.length')).toBe(2);
+}, 180_000);

@@ -6,6 +6,7 @@ import { kTimeReadoutDataKey, type TimeReadoutData } from 'services/project-read
 
 /** What the time readout window shows. */
 export class TimeReadoutModel {
+  @observable accessor title = '';
   @observable accessor time = '';
   @observable accessor timeDisplayMode: SysTimeMode = SysTimeMode.kFromStartOfBlock;
 
@@ -14,7 +15,8 @@ export class TimeReadoutModel {
     readonly hintCallback: (isShown: boolean) => void,
   ) {}
 
-  @action setState(time: string, timeDisplayMode: SysTimeMode): void {
+  @action setState(time: string, timeDisplayMode: SysTimeMode, title = ''): void {
+    this.title = title;
     this.time = time;
     this.timeDisplayMode = timeDisplayMode;
   }
@@ -32,8 +34,8 @@ export function makeModel(hintCallback: (isShown: boolean) => void, windowManage
   const dataCallback = ({ dataKey, data }: DataRecord): void => {
     if (dataKey !== kTimeReadoutDataKey && (dataKey !== kInitialDataKey || hasTime)) return;
     hasTime ||= dataKey === kTimeReadoutDataKey;
-    const { time, timeDisplayMode } = data as TimeReadoutData;
-    model.setState(time, timeDisplayMode);
+    const { time, timeDisplayMode, title } = data as TimeReadoutData;
+    model.setState(time, timeDisplayMode, title);
   };
   windowManager.registerDataCallback(dataCallback);
   return { model, dataCallback };

@@ -3,10 +3,15 @@ import styled from 'libs/varn-styled-components';
 import { startFedPage } from 'libs/window-manager/child-window/fed-page';
 import { getWindowManager } from 'libs/window-manager/window-manager';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { kTimeReadoutHintKey } from 'services/project-readouts/readout-messages';
 import { makeModel, type TimeReadoutModel } from './time-readout-model';
 
 const TimeReadout = observer(function TimeReadout({ model }: { model: TimeReadoutModel }) {
+  const { title } = model;
+  useEffect(() => {
+    if (title) document.title = title;
+  }, [title]);
   return (
     <Container
       data-testid="time-readout-container"

@@ -20,6 +20,13 @@ export const kWindowRequests = {
 export const kThemeToggleDataKey = 'varn-theme-toggle';
 export const kInitialDataKey = 'varn-initial-data';
 
+/** What a window that is fed with data asks the main window, at once, about the keys that are pressed in it. */
+export interface KeysOfWindow {
+  /** What the window shows is not what the main window's commands reach. */
+  readonly areMeantForOthers: boolean;
+  tellThatNothingWasDone(): void;
+}
+
 export interface DataRecord {
   dataKey: string;
   data: unknown;

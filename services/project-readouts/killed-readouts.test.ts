@@ -7,14 +7,15 @@ import { getDevices } from 'libs/varn-devices/devices';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { TestShell } from 'libs/window-manager/testing/test-shell';
-import { kWindowRequests } from 'libs/window-manager/window-requests';
+import { type DataRecord, kWindowRequests } from 'libs/window-manager/window-requests';
 import { ChartProjectModel } from 'services/chart/chart-project-model';
 import { kChartViewId } from 'services/chart/models/chart-view-interfaces';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { getReadoutsAccess, kRecordingsReadoutProjectModelId, ProjectReadouts } from './project-readouts';
-import { kReadoutSettingsKey } from './readout-messages';
+import { ProjectReadouts } from './project-readouts';
+import { kReadoutDataKey, kReadoutSettingsKey } from './readout-messages';
+import { getReadoutsAccess, kRecordingsReadoutProjectModelId } from './readouts-access';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -90,5 +91,42 @@ test('the readouts of a recording that is being made stay while another one is s
   await vi.waitFor(() => expect(readouts.manager!.openReadouts).toHaveLength(1));
   await vi.waitFor(() => expect(manager.openReadouts).toEqual([]));
   expect(manager.readouts).toHaveLength(1);
+  await workspace.close();
+});
+
+test('with two recordings, each readout says whose it is, shows no old value as the present one, and comes back', async () => {
+  const folder = `${getHost().facts.documents}/Two`;
+  getHost().makeFolder(folder, 'make');
+  const { workspace, recording: first, manager } = await open(folder, true);
+  const project = workspace.projectModel!;
+  const readouts = getReadoutsAccess(project)!;
+  await manager.openReadoutAndWait(first.dataset.signals.recorded[0]!.id);
+  const [readout] = manager.readouts;
+  const shown = () =>
+    shell.sent.findLast(
+      ([, id, record]) => id === readout!.id && (record as DataRecord).dataKey === kReadoutDataKey,
+    )?.[2];
+  const started = first.setSampling(true);
+  await engine.clock.advance(1);
+  await started;
+  await engine.settle();
+  readout!.sendDataOnce();
+  expect(shown()).toMatchObject({ data: { signalName: 'ECG', value: expect.stringMatching(/\d/) } });
+  expect(readout!.keys.areMeantForOthers).toBe(false);
+
+  manager.blocksView!.scrollable!.setAutoScroll(false); // as a press in the overview does
+  expect(shown()).toMatchObject({ data: { value: 'No data' } });
+  await project.createSessionFromRecordingAsync(first, { name: 'Second' });
+  expect(readout!.keys.areMeantForOthers).toBe(true);
+  readouts.getTimeReadout()!.createTimeReadout();
+  readout!.sendDataOnce();
+  const signalName = `ECG – ${first.name}`;
+  expect(shown()).toMatchObject({ data: { signalName, value: expect.stringMatching(/\d/) } });
+
+  readouts.dispose();
+  await vi.waitFor(() => expect(manager.openReadouts).toEqual([]));
+  readouts.onLoad(project); // as after a crash of the window
+  await vi.waitFor(() => expect(manager.openReadouts).toEqual([readout]));
+  await first.setSampling(false);
   await workspace.close();
 });

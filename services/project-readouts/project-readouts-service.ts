@@ -13,8 +13,9 @@ import {
   kChannelSettingsPropertiesId,
   kSignalPropertiesId,
 } from 'services/lane-settings/lane-settings-interfaces';
-import { getReadoutsAccess, kRecordingsReadoutProjectModelId, ProjectReadouts } from './project-readouts';
+import { ProjectReadouts } from './project-readouts';
 import { getReadoutServiceContextMenu, getReadoutsMenu } from './readout-menus';
+import { getReadoutsAccess, kRecordingsReadoutProjectModelId } from './readouts-access';
 import {
   makeShowChannelReadoutsModel,
   makeShowSignalReadoutModel,

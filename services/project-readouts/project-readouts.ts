@@ -1,6 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
-import type { IdOf } from 'libs/utility/id-of';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
@@ -12,8 +11,6 @@ import { covers } from './covers';
 import type { ReadoutDescriptor } from './readout-descriptor';
 import { kReadoutsExtensionId, ReadoutManager, type ReadoutWindow } from './readout-manager';
 import type { TimeReadoutDescriptor } from './time-readout-descriptor';
-
-export const kRecordingsReadoutProjectModelId = 'Recordings Readouts' as IdOf<ProjectReadouts>;
 
 /**
  * The readouts of a project: those of the recording that it shows. With another recording their windows close, and those open
@@ -73,9 +70,13 @@ export class ProjectReadouts implements ProjectModel {
     };
   }
 
+  /** One that begins unseen opens nothing; but what goes on when the project opens was watched before a crash. */
   private getWatchedRecordings(project: FullProject): Recording[] {
     const active = getActiveRecording(project);
-    const former = this.managers.map(({ recording }) => recording);
+    const former =
+      this.managers.length > 0
+        ? this.managers.map(({ recording }) => recording)
+        : (project.recordings.openedRecordings as readonly Recording[]);
     const sampling = former.filter(one => one.isSampling && one !== active);
     return active ? [active, ...sampling] : sampling;
   }
@@ -85,10 +86,12 @@ export class ProjectReadouts implements ProjectModel {
     runInAction(() => {
       this.managers = managers;
     });
-    for (const manager of managers) {
+    // The shown one comes last: whether its windows must wait depends on the others.
+    for (const manager of managers.toReversed()) {
       if (former.includes(manager)) continue;
       manager.init();
-      this.openWindows(manager.windows);
+      if (manager === this.manager) this.openWindows(manager.windows);
+      else manager.openAllReadoutWindows();
     }
   }
 
@@ -118,6 +121,9 @@ export class ProjectReadouts implements ProjectModel {
   getOpenReadouts(): readonly ReadoutDescriptor[] {
     return this.managers.flatMap(({ openReadouts }) => openReadouts);
   }
+  get areOfSeveralRecordings(): boolean {
+    return this.managers.filter(({ openWindows }) => openWindows.length > 0).length > 1;
+  }
   get areAnyOpen(): boolean {
     return this.managers.some(({ openWindows }) => openWindows.length > 0);
   }
@@ -140,7 +146,3 @@ function getOrMakeManager(recording: Recording): ReadoutManager {
   runInAction(() => recording.addExtension(kReadoutsExtensionId, manager));
   return manager;
 }
-
-export const getReadoutsAccess = (
-  project: Pick<FullProject, 'getProjectModelById'> | undefined,
-): ProjectReadouts | undefined => project?.getProjectModelById(kRecordingsReadoutProjectModelId);

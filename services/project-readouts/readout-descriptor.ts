@@ -11,11 +11,12 @@ import { kDeltaUISymbol } from 'libs/utility/time';
 import { MovingAverager, MovingTrender } from 'libs/varn-algorithms/moving-average';
 import { LazyEffects } from 'libs/varn-effects/lazy-effects';
 import type { Recording } from 'libs/varn-recordings/recording';
-import type { DataRecord } from 'libs/window-manager/window-requests';
+import type { DataRecord, KeysOfWindow } from 'libs/window-manager/window-requests';
 import { action, compareStructural, computed, observable, reaction } from 'mobx';
 import { z } from 'zod';
 import { createSimpleCalculation, type SimpleCalculation } from './create-simple-calculation';
 import { resolveValueForDelta, type ValueForDelta } from './delta-value';
+import { makeReadoutKeys } from './readout-keys';
 import {
   kDefaultAveragingTimeMs,
   kDefaultDecimalPlaces,
@@ -27,6 +28,7 @@ import {
   type ReadoutSettings,
   ReadoutSettingsSchema,
 } from './readout-messages';
+import { nameAmongReadouts } from './readouts-access';
 import { withWindow } from './with-window';
 
 /** Between two values that are taken of the signal. */
@@ -77,6 +79,9 @@ class Base {
   }
   get windowRequestId(): string {
     return `${this.dataset.id}-${this.signalId.localId}`;
+  }
+  get keys(): KeysOfWindow {
+    return makeReadoutKeys(this.recording);
   }
 }
 
@@ -142,6 +147,10 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   @computed get signal(): Signal | undefined {
     return this.dataset.signals.get(this.signalId);
   }
+  get signalName(): string {
+    const name = this.signal?.getUniqueDisplayName(this.dataset.signals.all) ?? kCommonTxtUnknownSignal;
+    return nameAmongReadouts(name, this.recording);
+  }
   /** The last one; −1 without any. */
   get blockIndex(): number {
     return this.dataset.getNumberOfBlocks() - 1;
@@ -163,7 +172,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     this.forgetValues();
     this.stopWatching?.();
     const stopReaction = reaction(
-      () => [String(this.getUnitIn(this.blockIndex)), this.signal?.displayName, this.colorIndex],
+      () => [String(this.getUnitIn(this.blockIndex)), this.signalName, this.colorIndex],
       ([unit], [unitBefore]) => {
         if (unit !== unitBefore) this.forgetValues();
         this.sendDataOnce();
@@ -381,11 +390,10 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     return { dataKey: kReadoutDataKey, data: { ...this.describe(), ...shown } };
   }
   private describe(): Omit<ReadoutData, 'value' | 'isTrendingUp'> {
-    const { signal, dataset } = this;
     return {
       ...ReadoutSettingsSchema.parse(this),
-      signalName: signal?.getUniqueDisplayName(dataset.signals.all) ?? kCommonTxtUnknownSignal,
-      color: signal?.color ?? { r: 0, g: 0, b: 0 },
+      signalName: this.signalName,
+      color: this.signal?.color ?? { r: 0, g: 0, b: 0 },
       unit: this.unit,
     };
   }

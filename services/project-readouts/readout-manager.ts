@@ -15,7 +15,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { isSignalsData } from 'libs/zorbel-sys/zorbel-types';
-import { computed, observable } from 'mobx';
+import { compareStructural, computed, observable, reaction } from 'mobx';
 import { getUsableChartView } from 'services/chart/opened-chart-views';
 import { z } from 'zod';
 import { covers } from './covers';
@@ -53,6 +53,7 @@ export class ReadoutManager implements ReadoutCallbacks {
   /** Those whose windows are being closed by the program. */
   readonly closingWithoutPersist = new Set<ReadoutDescriptor>();
   private followedView: Pick<ScrollableBlocksViewBase, 'width'> | undefined;
+  private stopWatching: (() => void) | undefined;
 
   constructor(readonly recording: Recording) {
     this.timeReadout = new TimeReadoutDescriptor(recording, this.getCanSendIncomingDataToWindow);
@@ -101,6 +102,7 @@ export class ReadoutManager implements ReadoutCallbacks {
     dataset.registerSysEventObserver(this.onSysEvent);
     // Its start is over, and the time readout may be opened at any moment.
     if (this.hasFillingBlock) this.timeReadout.startSendingData();
+    this.watchChart();
     this.leaveView();
     const { blocksView } = this;
     if (!isEventSource(blocksView)) return;
@@ -116,6 +118,8 @@ export class ReadoutManager implements ReadoutCallbacks {
     this.closeAllReadoutWindows(false);
     this.timeReadout.stopSendingData();
     this.recording.dataset.unregisterSysEventObserver(this.onSysEvent);
+    this.stopWatching?.();
+    this.stopWatching = undefined;
     this.leaveView();
   }
 
@@ -235,19 +239,50 @@ export class ReadoutManager implements ReadoutCallbacks {
     }
   }
 
+  private watchChart(): void {
+    this.stopWatching?.();
+    // The newest value, left standing while others come in, would be taken for the present one.
+    const stopLeaving = reaction(
+      () => this.hasFillingBlock && !this.getCanSendIncomingDataToWindow(),
+      isAway => {
+        if (!isAway) return;
+        this.showNothing();
+        this.showValuesAtPointer();
+      },
+      { fireImmediately: true },
+    );
+    // The chart moves under a pointer that rests.
+    const stopMoving = reaction(
+      () => (this.getCanSendIncomingDataToWindow() ? undefined : this.blocksView?.scrollable?.zoomedPlace),
+      (_place, former) => former && this.showValuesAtPointer(),
+      { equals: compareStructural },
+    );
+    this.stopWatching = () => {
+      stopLeaving();
+      stopMoving();
+    };
+  }
+  private showValuesAtPointer(): void {
+    const { cursorTickPosition: position, mouseIsOver } = this.blocksView ?? {};
+    if (mouseIsOver && position) this.showValuesAt(position);
+  }
+
   /** While the newest data is shown, the pointer does not interfere. */
   private readonly onViewEvent = (viewEvent: ModelEvent): void => {
     const event = viewEvent as BlocksViewEvent;
     if (this.getCanSendIncomingDataToWindow()) return;
     if (event.type === 'cursor-position-changed') {
-      const { position } = event as { position: TickPositionRecord };
-      for (const readout of this.openReadouts) if (readout.signal) readout.setCursorPosition(position);
-      this.timeReadout.sendCursorPositionTimeToWindow(position);
-    } else if (event.type === 'mouse-leave') {
-      for (const readout of this.openReadouts) readout.sendNoDataToWindow();
-      this.timeReadout.sendNoTimeToWindow();
-    }
+      this.showValuesAt((event as { position: TickPositionRecord }).position);
+    } else if (event.type === 'mouse-leave') this.showNothing();
   };
+  private showValuesAt(position: TickPositionRecord): void {
+    for (const readout of this.openReadouts) if (readout.signal) readout.setCursorPosition(position);
+    this.timeReadout.sendCursorPositionTimeToWindow(position);
+  }
+  private showNothing(): void {
+    for (const readout of this.openReadouts) readout.sendNoDataToWindow();
+    this.timeReadout.sendNoTimeToWindow();
+  }
 }
 
 type ReadoutSignal = Parameters<ReadoutCallbacks['getDataValueAtCursor']>[0];

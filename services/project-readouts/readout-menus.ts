@@ -59,8 +59,9 @@ export function getReadoutsMenu(readouts: ProjectReadouts): MenuItemTemplate[] {
       click: () => (timeReadout.isOpen ? timeReadout.closeTimeReadoutWindow(false) : timeReadout.createTimeReadout()),
     });
   }
-  for (const { signal, focusWindow } of open) {
-    submenu.push({ label: signal?.getUniqueDisplayName(signals) ?? kCommonTxtUnknownSignal, click: focusWindow });
+  for (const { signal, signalName, focusWindow } of open) {
+    const ownName = signal?.getUniqueDisplayName(signals) ?? kCommonTxtUnknownSignal;
+    submenu.push({ label: readouts.areOfSeveralRecordings ? signalName : ownName, click: focusWindow });
   }
   return [
     {

@@ -52,6 +52,8 @@ export interface ReadoutData extends ReadoutSettings {
 }
 
 export interface TimeReadoutData {
+  /** Of the window. */
+  title: string;
   time: string;
   timeDisplayMode: SysTimeMode;
 }

@@ -4,8 +4,8 @@ import { StandardButton } from 'libs/components/standard-buttons';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { observer } from 'mobx-react-lite';
-import { getReadoutsAccess } from './project-readouts';
 import { channelReadoutsDescription, kSignalReadoutDescription } from './readout-menus';
+import { getReadoutsAccess } from './readouts-access';
 
 interface ShowReadoutsModel {
   readonly description: string;

@@ -8,14 +8,17 @@ import { HelpContent } from 'libs/varn-help/index';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { type DataRecord, kInitialDataKey } from 'libs/window-manager/window-requests';
+import { type DataRecord, type KeysOfWindow, kInitialDataKey } from 'libs/window-manager/window-requests';
 import { observable, runInAction } from 'mobx';
 import { z } from 'zod';
 import { WindowBoundsSchema } from './readout-descriptor';
+import { makeReadoutKeys } from './readout-keys';
 import { kNoTime, kTimeReadoutDataKey, kTimeReadoutHintKey, type TimeReadoutData } from './readout-messages';
+import { nameAmongReadouts } from './readouts-access';
 import { withWindow } from './with-window';
 
 const kSendPeriodMs = 500;
+const kTitle = 'Time Readout';
 
 const kTimeReadoutWindowHelp = (
   <HelpContent
@@ -46,10 +49,13 @@ class Base {
   get windowRequestId(): string {
     return `${this.recording.id}-time`;
   }
+  get keys(): KeysOfWindow {
+    return makeReadoutKeys(this.recording);
+  }
 }
 
 /** The window with the time of a recording: that under the pointer, or of the newest data while sampling. */
-export class TimeReadoutDescriptor extends withWindow('time-readout', 'Time Readout')(Base) {
+export class TimeReadoutDescriptor extends withWindow('time-readout', kTitle)(Base) {
   /** The user wants it; it opens again with the recording. */
   @observable accessor isOpen: boolean;
   private programmaticallyClosing = false;
@@ -148,7 +154,7 @@ export class TimeReadoutDescriptor extends withWindow('time-readout', 'Time Read
     return { dataKey, data: this.makeData(time) };
   }
   private makeData(time: string): TimeReadoutData {
-    return { time, timeDisplayMode: this.timeDisplayMode };
+    return { title: nameAmongReadouts(kTitle, this.recording), time, timeDisplayMode: this.timeDisplayMode };
   }
   private get timeDisplayMode(): SysTimeMode {
     return (getProject() as FullProject | undefined)?.timeDisplayMode ?? SysTimeMode.kFromStartOfBlock;

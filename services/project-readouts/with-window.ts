@@ -3,8 +3,9 @@ import { rgbStringToRgb, rgbToHex } from 'libs/color/utility';
 import type { Constructor } from 'libs/varn-mixins/constructor';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import type { WindowId } from 'libs/window-manager/ipc-window-manager';
+import { ProxyState } from 'libs/window-manager/proxy-state';
 import { getWindowManager, type WindowManager, type WindowTarget } from 'libs/window-manager/window-manager';
-import { type DataRecord, kThemeToggleDataKey } from 'libs/window-manager/window-requests';
+import { type DataRecord, type KeysOfWindow, kThemeToggleDataKey } from 'libs/window-manager/window-requests';
 import type { WindowBounds } from 'libs/window-manager/window-state';
 import { observable, observableRef, reaction, runInAction } from 'mobx';
 import { covers } from './covers';
@@ -15,6 +16,7 @@ export const kCloseTimeout = 100;
 interface HasWindow {
   /** Tells this object's requests for a window from those of others. */
   readonly windowRequestId: string;
+  readonly keys?: KeysOfWindow;
   onReceiveData?(record: DataRecord): void;
   /** Once for each window, when it has gone, whoever closed it. */
   onClose?(): void;
@@ -37,6 +39,7 @@ export const withWindow =
       closing: Promise<void> | undefined;
       private closeTimeout: ReturnType<typeof setInterval> | undefined;
       private stopFollowingTheme: (() => void) | undefined;
+      private answers: ProxyState | undefined;
 
       get canBeCreated(): boolean {
         return this.id === undefined && !this.waitingForWindowCreation;
@@ -78,6 +81,7 @@ export const withWindow =
           runInAction(() => {
             this.id = id;
           });
+          this.answers = this.keys && new ProxyState(String(id), this.keys);
           this.windowManager.registerResizeCallback({ id, callback: this.onResize });
           this.windowManager.registerMainDataCallback({ id, callback: this.receiveData });
         } finally {
@@ -117,6 +121,7 @@ export const withWindow =
         if (id === undefined) return;
         this.windowManager.unregisterResizeCallback({ id, callback: this.onResize });
         this.windowManager.unregisterMainDataCallback({ id, callback: this.receiveData });
+        this.answers?.dispose();
         this.stopFollowingTheme?.();
         this.stopFollowingTheme = undefined;
         runInAction(() => {

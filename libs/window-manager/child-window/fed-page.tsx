@@ -8,8 +8,10 @@ import { runInAction } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import type { ReactElement } from 'react';
 import { createRoot } from 'react-dom/client';
+import { kCommandByKey } from 'shell/page/keys/command-by-key';
 import { getWindowManager } from '../window-manager';
-import { type DataRecord, kThemeToggleDataKey } from '../window-requests';
+import { type DataRecord, type KeysOfWindow, kThemeToggleDataKey } from '../window-requests';
+import { makeProxyModel } from './proxy-models';
 
 /** Shows the view of a window that is fed with data, in the theme of the main window, and asks for what it begins with. */
 export function startFedPage(view: ReactElement, onData?: (record: DataRecord) => void): void {
@@ -33,7 +35,8 @@ export function startFedPage(view: ReactElement, onData?: (record: DataRecord) =
 
 /**
  * The system gives the keyboard to every window that opens, and to every one that is moved. Only a menu has use for it here: all
- * other keys do what they do in the main window, where what is typed goes into the field that has the focus.
+ * other keys do what they do in the main window, where what is typed goes into the field that has the focus. But who has clicked
+ * on this window means what it shows: where commands would reach something else, its keys do nothing.
  */
 function passKeysOn(main: Window): void {
   const passOn = (event: KeyboardEvent): boolean => {
@@ -42,10 +45,24 @@ function passKeysOn(main: Window): void {
     Object.defineProperty(sameKey, 'timeStamp', { value: event.timeStamp });
     return (main.document.activeElement ?? main.document.body).dispatchEvent(sameKey);
   };
+  const keys = makeProxyModel<KeysOfWindow>();
+  let isClicked = false;
+  window.addEventListener('pointerdown', () => {
+    isClicked = true;
+  });
+  window.addEventListener('blur', () => {
+    isClicked = false;
+  });
+  const stayHere = () => isClicked && keys.areMeantForOthers;
+  window.addEventListener(kCommandByKey, event => {
+    if (!stayHere()) return;
+    event.preventDefault();
+    keys.tellThatNothingWasDone();
+  });
   // Escape closes what is open there as it comes up.
-  window.addEventListener('keyup', event => event.target === document.body && passOn(event));
+  window.addEventListener('keyup', event => event.target === document.body && !stayHere() && passOn(event));
   window.addEventListener('keydown', event => {
-    if (event.defaultPrevented || event.target !== document.body) return;
+    if (event.defaultPrevented || event.target !== document.body || stayHere()) return;
     event.preventDefault();
     const field = main.document.activeElement;
     if (!passOn(event) || event.ctrlKey || event.altKey || event.metaKey) return;

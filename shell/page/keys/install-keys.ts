@@ -2,6 +2,7 @@ import { pressedAt } from 'libs/components/pressed-at';
 import { endTyping, settleTyping } from 'libs/components/settle-typing';
 import type { ApplicationMenu } from 'shell/page/menu/application-menu';
 import { type Combination, combinationOf, isFunctionKey, modifier, type System } from './combination';
+import { announceCommand } from './command-by-key';
 import { FieldEdits } from './field-edits';
 import type { ShortcutTable } from './shortcuts';
 import { textFieldOf } from './text-field';
@@ -97,10 +98,12 @@ function offer(
   if (event.repeat && !isUndo(combination) && !isRedo(combination)) return;
   // Looked up first: what was typed may start something during which the item is off.
   const item = menu.itemFor(combination);
+  const isCommand = item || shortcuts.isRegistered(combination);
+  if (isCommand && !announceCommand(page)) return;
   if (item?.endsTyping) endTyping(page.document);
-  else if (item || shortcuts.isRegistered(combination)) settleTyping(page.document);
+  else if (isCommand) settleTyping(page.document);
   if (item) menu.run(item, pressedAt(event));
-  else if (shortcuts.isRegistered(combination)) shortcuts.report(combination, pressedAt(event));
+  else if (isCommand) shortcuts.report(combination, pressedAt(event));
   else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') {
     if (menu.openByLetter?.(combination.key)) comeToFront();
   }
