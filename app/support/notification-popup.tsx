@@ -10,9 +10,11 @@ import { closeNotifications, type ShownNotifications } from './shown-notificatio
 export function useNotificationButton(store: NotificationsStore, area: NotificationArea, popupId: string) {
   const isShowing = store.showingNotifications(area);
   const [isAskedFor, setIsAskedFor] = useState(false);
+  // However it was closed: the next time it may open by itself.
+  if (isAskedFor && !isShowing) setIsAskedFor(false);
   const onClick = () => {
-    setIsAskedFor(!isShowing);
     store.toggleShowingNotifications(area);
+    setIsAskedFor(!isShowing);
   };
   return {
     isShowing,

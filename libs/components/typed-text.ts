@@ -105,7 +105,12 @@ export function useTypedText(options: TypedTextOptions): TypedText {
 
   useEffect(
     () => () => {
-      if (latest.current.commitOnUnmount !== false) handOver();
+      try {
+        if (latest.current.commitOnUnmount !== false) handOver();
+      } catch (error) {
+        // The owner may have gone with its field, and an error here would take the whole window along.
+        console.warn('What was typed was dropped with its field:', error);
+      }
       clearTimeout(timer.current);
     },
     [],

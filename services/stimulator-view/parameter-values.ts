@@ -29,6 +29,13 @@ export const getUnitsString = (units: string, prefix: UnitPrefix): string =>
 export const convertFromOnePrefixToAnother = (value: number, current: UnitPrefix, desired: UnitPrefix): number =>
   (value * valueOfPrefix(current)) / valueOfPrefix(desired);
 
+/** Without prefix: a rhythm is the same in hertz and as a period. Nothing for units of different things. */
+export function convertUnits(value: number, current: string, desired: string): number | undefined {
+  if (current === desired) return value;
+  const isRhythm = [current, desired].toSorted().join() === 'Hz,s';
+  return isRhythm && value !== 0 ? 1 / value : undefined;
+}
+
 /** Value and resolution are without prefix, the answer has it. */
 export function roundAndApplyPrefix(value: number, resolution: number, prefix: UnitPrefix): number {
   const factor = valueOfPrefix(prefix);

@@ -7,6 +7,7 @@ import type { ProtocolStage } from './protocol-stage';
 import { stimulatorAction, stimulatorActionAsync } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { displayNameOf, getAllScriptWaveforms } from './util/stimulator-script-accessors';
+import { ValueBeforeSchema } from './waveform-parameter-actions';
 
 const kWhere = { protocolId: z.string(), stageId: z.string() };
 const findStage = ({ recording, protocolId, stageId }: { recording: Recording; protocolId: string; stageId: string }) =>
@@ -54,15 +55,37 @@ export const setWaveformCalculationAction = stimulatorActionAsync({
     oldWaveformId: z.string(),
     newWaveformId: z.string(),
     mostHeight: z.number().optional(),
+    /** Of the new waveform, as they were before they were limited. */
+    heights: z
+      .array(
+        z.object({
+          parameterName: z.string(),
+          variableName: z.string().optional(),
+          valueBefore: ValueBeforeSchema,
+        }),
+      )
+      .optional(),
   }),
   store(this: ProtocolStage, newWaveformId: string) {
     const { recording, protocolId, stageId } = this.context;
     const { selectedWaveformId: oldWaveformId, playedHeight: mostHeight } = this;
-    return { recording, inputs: { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight } };
+    const limited = mostHeight === undefined ? [] : this.getHeights(newWaveformId);
+    const heights = limited.map(({ name: parameterName, linkedVariableName, valueBefore }) => ({
+      parameterName,
+      variableName: linkedVariableName,
+      valueBefore,
+    }));
+    return { recording, inputs: { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight, heights } };
   },
   getTarget: findStage,
   do: ({ target, newWaveformId, mostHeight }) => target.selectWaveform(newWaveformId, mostHeight),
-  undo: ({ target, oldWaveformId }) => target.selectWaveform(oldWaveformId),
+  undo: async ({ target, oldWaveformId, newWaveformId, heights = [] }) => {
+    const selected = target.selectWaveform(oldWaveformId);
+    for (const { parameterName, variableName, valueBefore } of heights) {
+      target.findParameter(newWaveformId, parameterName).undoLinkVariable(variableName, valueBefore);
+    }
+    await selected;
+  },
   getDescriptions: ({ target, oldWaveformId, newWaveformId }) => {
     const { protocolName, stageName, multipleStages } = target.context;
     const [before, after] = [oldWaveformId, newWaveformId].map(nameOfWaveform);

@@ -165,15 +165,14 @@ export class ProtocolStage implements WaveformProvider {
    */
   get playedHeight(): number | undefined {
     if (!this.links.outputState.isStimulating) return undefined;
-    // One with an error is not what is played.
-    const heights = [...(this.activeWaveformSettings?.values() ?? [])].filter(
-      ({ isHeight, error }) => isHeight && !error,
-    );
-    return Math.max(0, ...heights.map(({ calculationGraphValue }) => Math.abs(calculationGraphValue)));
+    return Math.max(0, ...this.getHeights(this.selectedWaveformId).map(({ givenValue }) => Math.abs(givenValue)));
+  }
+  getHeights(waveformId: string): WaveformParameter[] {
+    return [...(this.getWaveformSettings(waveformId)?.values() ?? [])].filter(({ isHeight }) => isHeight);
   }
   limitHeights(most?: number): void {
     if (most === undefined) return;
-    for (const parameter of this.activeWaveformSettings?.values() ?? []) parameter.limitHeight(most);
+    for (const height of this.getHeights(this.selectedWaveformId)) height.limitHeight(most);
   }
 
   /** Something that keeps the stage from being played as it is. */

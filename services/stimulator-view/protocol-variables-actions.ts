@@ -10,6 +10,7 @@ import type { ProtocolVariable, ProtocolVariables } from './protocol-variables';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
+import { ValueBeforeSchema } from './waveform-parameter-actions';
 
 interface OnProtocol {
   recording: Recording;
@@ -19,6 +20,31 @@ const getProtocol = ({ recording, protocolId }: OnProtocol) =>
   getStimulatorModel(recording).getProtocolOrThrow(protocolId);
 const getVariable = (given: OnProtocol & { variableId: string }) =>
   getProtocol(given).variables.getVariableOrThrow(given.variableId);
+
+/** What the variable drives. A parameter with an error plays something else than the variable, which only this tells. */
+const LinkedParametersSchema = z.array(
+  z.object({
+    stageId: z.string(),
+    waveformId: z.string(),
+    parameterId: z.string(),
+    valueBefore: ValueBeforeSchema.optional(),
+  }),
+);
+type LinkedParameters = z.infer<typeof LinkedParametersSchema>;
+const linkedParametersOf = ({ consumers }: ProtocolVariable): LinkedParameters =>
+  consumers.map(({ context: { stageId, waveformId, parameterId }, valueBefore }) => ({
+    stageId,
+    waveformId,
+    parameterId,
+    valueBefore,
+  }));
+const findLinked = (given: OnProtocol, { stageId, waveformId, parameterId }: LinkedParameters[number]) =>
+  getProtocol(given).getStageOrThrow(stageId).findParameter(waveformId, parameterId);
+function giveBack(given: OnProtocol, linkedParameters: LinkedParameters = []): void {
+  for (const linked of linkedParameters) {
+    if (linked.valueBefore) findLinked(given, linked).undoSetValue(linked.valueBefore);
+  }
+}
 
 const describeUnitsAndIncrement = ({ units, unitPrefix, increment }: VariableState): [string, string] => {
   const unitsText = getUnitsString(units, unitPrefix);
@@ -35,16 +61,21 @@ export const setVariableStateAction = stimulatorAction({
     oldState: VariableStateSchema,
     newState: VariableStateSchema,
     oldValue: z.number().optional(),
+    /** As it was then: after a kill, the action is done again before the outputs are there. */
+    newValue: z.number().optional(),
+    linkedParameters: LinkedParametersSchema.optional(),
   }),
   store(this: ProtocolVariable, newState: VariableState) {
     const { recording, protocolId, variableId } = this.context;
-    return { recording, inputs: { protocolId, variableId, oldState: this.state, newState, oldValue: this.value } };
+    const before = { oldState: this.state, oldValue: this.value, linkedParameters: linkedParametersOf(this) };
+    const newValue = this.valueIn(newState.units, newState.unitPrefix);
+    return { recording, inputs: { protocolId, variableId, newState, newValue, ...before } };
   },
   getTarget: getVariable,
-  do: ({ target, newState }) => target.setState(newState),
-  undo: ({ target, oldState, oldValue }) => {
-    target.setState(oldState);
-    if (oldValue !== undefined) target.restoreValue(oldValue);
+  do: ({ target, newState, newValue }) => target.setState(newState, newValue),
+  undo: ({ target, oldState, oldValue, linkedParameters, ...given }) => {
+    target.setState(oldState, oldValue);
+    giveBack(given, linkedParameters);
   },
   getDescriptions: ({ oldState, newState, ...given }) => ({
     short: localise('protocol-variable.edit-protocol-variable.short-description', 'Edit protocol variable'),
@@ -69,18 +100,23 @@ export const setVariableValueAction = stimulatorAction({
     variableId: z.string(),
     oldValue: z.number(),
     newValue: z.number(),
+    linkedParameters: LinkedParametersSchema.optional(),
     ...kStimulation,
   }),
   store(this: ProtocolVariable, newValue: number) {
     const { recording, protocolId, variableId } = this.context;
+    const before = { oldValue: this.value, linkedParameters: linkedParametersOf(this) };
     return {
       recording,
-      inputs: { protocolId, variableId, oldValue: this.value, newValue, ...stimulationOf(recording, protocolId) },
+      inputs: { protocolId, variableId, newValue, ...before, ...stimulationOf(recording, protocolId) },
     };
   },
   getTarget: getVariable,
   do: ({ target, newValue }) => void target.setValue(newValue),
-  undo: ({ target, oldValue }) => target.restoreValue(oldValue),
+  undo: ({ target, oldValue, linkedParameters, ...given }) => {
+    target.restoreValue(oldValue);
+    giveBack(given, linkedParameters);
+  },
   getDescriptions: ({ target, oldValue, newValue }) => ({
     short: localise('protocol-variable.set-value.short-description', 'Set protocol variable value'),
     long: localise(
@@ -136,16 +172,12 @@ export const deleteVariableAction = stimulatorAction({
   schema: z.object({
     protocolId: z.string(),
     variable: VariableSchema,
-    linkedParameters: z.array(z.object({ stageId: z.string(), waveformId: z.string(), parameterId: z.string() })),
+    linkedParameters: LinkedParametersSchema,
     index: z.number(),
   }),
   store(this: ProtocolVariables, variable: ProtocolVariable) {
     const { recording, protocolId } = this.context;
-    const linkedParameters = variable.consumers.map(({ context: { stageId, waveformId, parameterId } }) => ({
-      stageId,
-      waveformId,
-      parameterId,
-    }));
+    const linkedParameters = linkedParametersOf(variable);
     const index = this.all.indexOf(variable);
     return { recording, inputs: { protocolId, variable: variable.write(), linkedParameters, index } };
   },
@@ -155,13 +187,11 @@ export const deleteVariableAction = stimulatorAction({
     target.deleteVariable(requireExists(target.getVariable(id), message));
   },
   undo: ({ target, variable: record, linkedParameters, index, ...given }) => {
-    const protocol = getProtocol(given);
-    const parameters = linkedParameters.map(({ stageId, waveformId, parameterId }) =>
-      protocol.getStageOrThrow(stageId).findParameter(waveformId, parameterId),
-    );
+    const parameters = linkedParameters.map(linked => findLinked(given, linked));
     const variable = target.readVariable(record);
     target.insert(variable, index);
     for (const parameter of parameters) variable.addConsumer(parameter);
+    giveBack(given, linkedParameters);
   },
   getDescriptions: ({ target, variable }) => ({
     short: localise('protocol-variables.delete-protocol-variable.short-description', 'Delete protocol variable'),

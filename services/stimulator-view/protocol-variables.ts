@@ -1,9 +1,14 @@
-import type { UnitPrefix } from 'engine/protocol/enums';
+import { UnitPrefix } from 'engine/protocol/enums';
 import { requireExists } from 'libs/utility/assert';
 import { roundToOrderOfMagnitude } from 'libs/utility/rounding';
 import { action, observable, observableShallow } from 'mobx';
 import { isUnitOfOutputs } from './output-ranges';
-import { convertFromOnePrefixToAnother, getUnitsString, kDefaultIncrementAmount } from './parameter-values';
+import {
+  convertFromOnePrefixToAnother,
+  convertUnits,
+  getUnitsString,
+  kDefaultIncrementAmount,
+} from './parameter-values';
 import {
   type StoredVariable,
   type StoredVariables,
@@ -19,12 +24,17 @@ import {
 } from './protocol-variables-actions';
 import type { ProtocolContext, VariableContext, WaveformParameterContext } from './stimulator-context';
 import { checkName, type NameCheck, renamed, type VariableNameError } from './util/stimulator-types-and-utilities';
+import type { ValueBefore } from './waveform-parameter-actions';
 
 /** A waveform parameter that follows a variable. */
 export interface VariableConsumer {
   /** As people call it. */
   readonly description?: string | undefined;
   readonly context: WaveformParameterContext;
+  readonly valueBefore: ValueBefore;
+  undoSetValue(before: ValueBefore): void;
+  /** What a variable with these units would have to be, so that the value stays. Nothing when it could not follow such a one. */
+  valueIn(units: string): number | undefined;
   onVariableAdded(variable: ProtocolVariable): void;
   onVariableValueChange(variableName: string): void;
   onVariableUnitsChange(variableName: string): void;
@@ -74,9 +84,9 @@ export class ProtocolVariable {
     const { name, units, unitPrefix, increment } = this;
     return { name, units, unitPrefix, increment };
   }
-  @action setState({ name, units, unitPrefix, increment }: VariableState): void {
+  @action setState({ name, units, unitPrefix, increment }: VariableState, value?: number): void {
     this.setName(name);
-    this.setUnits(units, unitPrefix);
+    this.setUnits(units, unitPrefix, value);
     this.setIncrement(increment);
   }
   @setVariableStateAction
@@ -113,20 +123,25 @@ export class ProtocolVariable {
   get unitString(): string {
     return getUnitsString(this.units, this.unitPrefix);
   }
-  /**
-   * What it drives may be playing. So another prefix keeps what the value means, not its number, and volts do not become as many
-   * amperes: the value starts anew at 0.
-   */
-  @action setUnits(units: string, unitPrefix: UnitPrefix): void {
-    if (units === this.units) {
-      const value = convertFromOnePrefixToAnother(this.currentValue, this.unitPrefix, unitPrefix);
-      this.currentValue = Number(value.toPrecision(12));
-    } else if (isUnitOfOutputs(units)) {
-      this.currentValue = 0;
-    }
+  @action setUnits(units: string, unitPrefix: UnitPrefix, value = this.valueIn(units, unitPrefix)): void {
+    this.currentValue = value;
     this.units = units;
     this.unitPrefix = unitPrefix;
     for (const consumer of this.consumers) consumer.onVariableUnitsChange(this.name);
+  }
+  /**
+   * What it drives may be playing. So another unit keeps what the value means, not its number. Where nothing means the same, the
+   * parameters that can follow it again keep what they have, and volts do not become as many amperes: the value starts anew at 0.
+   */
+  valueIn(units: string, unitPrefix: UnitPrefix): number {
+    const value = convertUnits(
+      convertFromOnePrefixToAnother(this.currentValue, this.unitPrefix, UnitPrefix.kNoPrefix),
+      this.units,
+      units,
+    );
+    const kept = value ?? this.consumers.map(consumer => consumer.valueIn(units)).find(one => one !== undefined);
+    if (kept === undefined) return isUnitOfOutputs(units) ? 0 : this.currentValue;
+    return Number(convertFromOnePrefixToAnother(kept, UnitPrefix.kNoPrefix, unitPrefix).toPrecision(12));
   }
   @action setIncrement(increment: number | undefined): void {
     this.increment = increment;

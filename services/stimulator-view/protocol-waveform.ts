@@ -175,7 +175,7 @@ export class StimulatorProtocolWaveform {
         unitPrefix: parameter.unitPrefix,
         resolution: parameter.resolution,
       });
-      values.push([parameter.name, parameter.error ? parameter.harmlessValue : parameter.calculationGraphValue]);
+      values.push([parameter.name, parameter.beginToPlay()]);
     }
     calculation.setInputDefaultValues(values);
   }

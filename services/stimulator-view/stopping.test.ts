@@ -233,10 +233,10 @@ test('what takes the place of a running stimulus begins no higher', async () => 
   expect(parameter('amplitude').displayValue).toBe(0.1);
   await protocol.activeStage.uaSetWaveformCalculation('Step');
   expect(['firstLevel', 'secondLevel'].map(name => parameter(name).displayValue)).toEqual([0, 0.1]);
-  // Out of range, so it is not what is played.
+  // Out of range, so the level before it is what is played.
   parameter('secondLevel').uaSetValue(50);
   await protocol.uaCreateStage('After an error');
-  expect(parameter('amplitude').displayValue).toBe(0);
+  expect(parameter('amplitude').displayValue).toBe(0.1);
   protocol.stopStimulus();
   await protocol.uaCreateStage('Silent');
   expect(parameter('amplitude').displayValue).toBe(5);

@@ -45,7 +45,14 @@ const asOutputsAre = (parameter: WaveformParameter) => ({
   otherValues: parameter.getStoreAllOtherWaveformValues().getValues(),
 });
 
-const kValueBefore = { oldPlayedValue: z.number().optional(), oldUnits: z.string().optional() };
+export const ValueBeforeSchema = z.object({
+  oldValue: z.number().optional(),
+  /** What outputs got, also when it was a default, or when the value had an error. */
+  oldPlayedValue: z.number().optional(),
+  oldUnits: z.string().optional(),
+});
+/** What undo restores of a parameter, whatever has changed it. */
+export type ValueBefore = z.input<typeof ValueBeforeSchema>;
 
 /** The text for several stages names the stage as well, so its further placeholders have higher numbers. */
 function describeChange(
@@ -69,8 +76,7 @@ export const setParameterValueAction = stimulatorAction({
   actionName: kSetValue,
   actionType: ActionType.Stimulator,
   schema: z.object({
-    oldValue: z.number().optional(),
-    ...kValueBefore,
+    ...ValueBeforeSchema.shape,
     /** As typed; null for what is no value, such as that of an emptied field, or one step more than the period of 0 Hz. */
     newValue: z.number().nullable(),
     /** Without prefix: what was typed would mean something else after another choice of range or period. */
@@ -142,7 +148,8 @@ export const setAmountToIncrementByAction = stimulatorAction({
     const { recording, where } = placeOf(this);
     const otherParametersChanged = this.getStoreAllOtherWaveformValues().doDry();
     const before = { oldValue: this._incrementAmount, oldUnits: this.unitsOfIncrement };
-    const after = { newValue, newAmount: this.incrementToRaw(newValue), ...asOutputsAre(this) };
+    const newUnits = this.displayUnprefixedUnit;
+    const after = { newValue, newAmount: this.incrementToRaw(newValue), ...asOutputsAre(this), newUnits };
     return { recording, inputs: { ...before, ...after, ...where, otherParametersChanged } };
   },
   getTarget: findParameter,
@@ -176,14 +183,17 @@ export const setUsePeriodAction = stimulatorAction({
   actionUuid: 'dc1501f3-87ac-420e-90e9-ea6964ed940d',
   actionName: 'Set use period',
   actionType: ActionType.Stimulator,
-  schema: z.object({ ...kWhere, usePeriod: z.boolean() }),
+  schema: z.object({ ...kWhere, usePeriod: z.boolean(), valueBefore: ValueBeforeSchema.optional() }),
   store(this: WaveformParameter, usePeriod: boolean) {
     const { recording, where } = placeOf(this);
-    return { recording, inputs: { ...where, usePeriod } };
+    return { recording, inputs: { ...where, usePeriod, valueBefore: this.valueBefore } };
   },
   getTarget: findParameter,
   do: ({ target, usePeriod }) => target.setUsePeriod(usePeriod),
-  undo: ({ target, usePeriod }) => target.setUsePeriod(!usePeriod),
+  undo: ({ target, usePeriod, valueBefore }) => {
+    target.setUsePeriod(!usePeriod);
+    if (valueBefore) target.undoSetValue(valueBefore);
+  },
   getDescriptions: ({ target, usePeriod }) => ({
     short: localise('waveform-parameter.set-use-period-action.short-description', 'Set parameter mode'),
     long: describeChange(
@@ -230,21 +240,21 @@ export const linkVariableAction = stimulatorAction({
     oldVariableName: z.string().optional(),
     /** Of a parameter that followed no variable; absent when it followed the defaults. */
     previousValue: z.number().optional(),
-    ...kValueBefore,
+    ...ValueBeforeSchema.shape,
     otherParametersChanged: z.array(z.string()).optional(),
     otherValues: ValuesSchema.optional(),
   }),
   store(this: WaveformParameter, variableName: string) {
     const { recording, where } = placeOf(this);
     const oldVariableName = this.linkedVariableName;
-    const { oldValue, ...before } = this.valueBefore;
+    const { valueBefore } = this;
     const { otherValues } = asOutputsAre(this);
     const inputs = {
       ...where,
       variableName: variableName || undefined,
       oldVariableName,
-      previousValue: oldVariableName === undefined ? oldValue : undefined,
-      ...before,
+      previousValue: oldVariableName === undefined ? valueBefore.oldValue : undefined,
+      ...valueBefore,
       otherValues,
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
@@ -257,10 +267,11 @@ export const linkVariableAction = stimulatorAction({
     if (variableName !== undefined) target.getStoreAllOtherWaveformValues().do(otherValues);
     target.variableManager.changeConnectionToConsumer(target, variableName);
   },
-  undo: ({ target, oldVariableName, previousValue, otherParametersChanged = [], ...before }) => {
-    target.variableManager.changeConnectionToConsumer(target, oldVariableName);
-    if (oldVariableName === undefined)
-      target.undoSetValue({ ...before, oldValue: previousValue }, otherParametersChanged);
+  undo: ({ target, oldVariableName, previousValue, oldValue = previousValue, otherParametersChanged, ...before }) => {
+    // Earlier actions do not tell the value of a parameter that followed another variable.
+    if (oldVariableName !== undefined && oldValue === undefined) {
+      target.variableManager.changeConnectionToConsumer(target, oldVariableName);
+    } else target.undoLinkVariable(oldVariableName, { ...before, oldValue }, otherParametersChanged);
   },
   getDescriptions: ({ target, variableName, oldVariableName }) => {
     const none = localise(`${kLink}.default-value`, 'None');

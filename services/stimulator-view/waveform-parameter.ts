@@ -4,6 +4,7 @@ import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import {
   convertFromOnePrefixToAnother,
+  convertUnits,
   frequencyToPeriodMs,
   getInputCapability,
   getOutputDefaultForInput,
@@ -24,6 +25,7 @@ import {
   setAmountToIncrementByAction,
   setParameterValueAction,
   setUsePeriodAction,
+  type ValueBefore,
 } from './waveform-parameter-actions';
 
 export {
@@ -82,14 +84,6 @@ export interface StoreAllOperation {
   undo(names: readonly string[]): void;
 }
 
-/** What undo restores of a value that the user has changed. */
-export interface ValueBefore {
-  oldValue?: number | undefined;
-  /** As it was played, also when it was a default. */
-  oldPlayedValue?: number | undefined;
-  oldUnits?: string | undefined;
-}
-
 /** What a parameter knows of its surroundings. */
 export interface ParameterLinks {
   outputState: OutputState & { readonly isStimulating: boolean };
@@ -132,6 +126,8 @@ export class WaveformParameter implements VariableConsumer {
   @observable accessor _hiddenOnStimControlPanel = false;
   @observable accessor _usePeriod = false;
   @observableRef accessor linkedVariable: ProtocolVariable | undefined;
+  /** What the waveform has got. */
+  private playedValue: number | undefined;
 
   constructor(
     readonly scriptInput: ScriptInput,
@@ -145,7 +141,7 @@ export class WaveformParameter implements VariableConsumer {
     this._hiddenOnStimControlPanel = record.hiddenOnStimControlPanel;
     this._usePeriod = record.usePeriod ?? false;
     this.userUnits = record.userUnits ?? this.calculationGraphUnit;
-    this.incrementUnits = record.incrementUnits ?? this.calculationGraphUnit;
+    this.incrementUnits = record.incrementUnits ?? this.displayUnprefixedUnit;
   }
 
   /** It follows its variable again, when there still is one. */
@@ -173,7 +169,8 @@ export class WaveformParameter implements VariableConsumer {
       variableId: this.linkedVariable?.id,
       ...(this.canUsePeriod && { usePeriod: this.usePeriod }),
       ...(this.isHeight && this.userValueIsSet && { userUnits: this.userUnits }),
-      ...(this.isHeight && this._incrementAmount !== undefined && { incrementUnits: this.incrementUnits }),
+      ...((this.isHeight || this.canUsePeriod) &&
+        this._incrementAmount !== undefined && { incrementUnits: this.incrementUnits }),
     };
   }
 
@@ -239,7 +236,7 @@ export class WaveformParameter implements VariableConsumer {
     if (!variable || this.unitsMismatch) return undefined;
     const value = convertFromOnePrefixToAnother(variable.value, variable.unitPrefix, UnitPrefix.kNoPrefix);
     if (!this.usePeriod) return value;
-    return value > 0 ? 1 / value : undefined;
+    return value > 0 ? 1 / value : Number.POSITIVE_INFINITY;
   }
   private get unitsMismatch(): boolean {
     return this.linkedVariable !== undefined && this.linkedVariable.units !== this.displayUnprefixedUnit;
@@ -250,6 +247,8 @@ export class WaveformParameter implements VariableConsumer {
     return this.round(this.rawValue);
   }
   private round(value: number): number {
+    // A long period is a small part of 1 Hz: rounded as a frequency it would be another one.
+    if (this.usePeriod) return this.convertDisplayToRaw(this.convertRawToDisplay(value)) ?? value;
     return roundAndApplyPrefix(value, this.usedResolution, UnitPrefix.kNoPrefix);
   }
   get displayValue(): number {
@@ -257,12 +256,12 @@ export class WaveformParameter implements VariableConsumer {
   }
   convertRawToDisplay(value: number): number {
     const shown = this.usePeriod ? frequencyToPeriodMs(value) : value;
-    return roundAndApplyPrefix(shown, this.usedResolution, this.unitPrefix);
+    return roundAndApplyPrefix(shown, this.usedResolution, this.shownPrefix);
   }
   /** Nothing for what cannot be a value: an emptied field, or a period of no length. */
   convertDisplayToRaw(value: number): number | undefined {
     if (!Number.isFinite(value) || (this.usePeriod && value <= 0)) return undefined;
-    return (this.usePeriod ? 1000 / value : value) * valueOfPrefix(this.unitPrefix);
+    return (this.usePeriod ? 1000 / value : value) * valueOfPrefix(this.shownPrefix);
   }
 
   // Units and ranges
@@ -272,6 +271,10 @@ export class WaveformParameter implements VariableConsumer {
   }
   get unitPrefix(): UnitPrefix {
     return this.capability?.unitPrefix ?? this.scriptInput.unitPrefix ?? UnitPrefix.kNoPrefix;
+  }
+  /** Periods are in milliseconds, whatever the frequency has. */
+  private get shownPrefix(): UnitPrefix {
+    return this.usePeriod ? UnitPrefix.kNoPrefix : this.unitPrefix;
   }
   get calculationGraphUnit(): string {
     return this.capability?.units ?? this.scriptInput.unit ?? '';
@@ -286,7 +289,7 @@ export class WaveformParameter implements VariableConsumer {
     return this.capability?.resolution ?? this.scriptInput.resolution;
   }
   private get usedResolution(): number {
-    return this.resolution ?? kDefaultWaveformParameterResolution * valueOfPrefix(this.unitPrefix);
+    return this.resolution ?? kDefaultWaveformParameterResolution * valueOfPrefix(this.shownPrefix);
   }
 
   get calculationGraphRange(): ValueRange {
@@ -308,19 +311,34 @@ export class WaveformParameter implements VariableConsumer {
   }
 
   /**
-   * For a waveform that begins while the parameter has an error. What it would have otherwise, a value from before or the first
-   * one of the waveform, can be far too much in another range: without its height, it gives no stimulus.
+   * For a waveform that begins, or gets other outputs. While the parameter cannot follow its variable, it is what the field shows.
+   * In place of a value out of range, one from before or the first one of the waveform can be far too much in another range:
+   * without its height, it gives no stimulus.
    */
-  get harmlessValue(): number {
+  beginToPlay(): number {
+    this.playedValue = this.findPlayable();
+    return this.playedValue;
+  }
+  private findPlayable(before?: number): number {
+    if (!this.error || this.isInRange(this.rawValue)) return this.calculationGraphValue;
+    if (before !== undefined && this.isInRange(before)) return before;
     if (this.isHeight) return 0;
     const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
     return Math.min(rangeMax, Math.max(rangeMin, this.defaultValue));
   }
+  /** What outputs get. An error keeps a new value from them, and the one before it goes on. */
+  get givenValue(): number {
+    return (this.error && this.playedValue) ?? this.findPlayable();
+  }
+  private isInRange(value: number): boolean {
+    const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
+    return Number.isFinite(value) && value >= rangeMin && value <= rangeMax;
+  }
 
   /** Of what the user has set; defaults are never wrong. */
   get error(): { errorType: WaveformParameterError; message: string } | undefined {
-    const { valueOfUser } = this;
-    if (valueOfUser === undefined) return undefined;
+    const value = this.valueOfVariable ?? this.valueOfUser;
+    if (value === undefined) return undefined;
     if (this.unitsMismatch) {
       const message = localise(
         'waveform-parameter.error.variable-units-mismatch',
@@ -329,12 +347,11 @@ export class WaveformParameter implements VariableConsumer {
       );
       return { errorType: WaveformParameterError.variableUnitsMismatch, message };
     }
-    const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = this.calculationGraphRange;
-    const value = this.valueOfVariable ?? valueOfUser;
-    if (value >= rangeMin && value <= rangeMax) return undefined;
-    const isShownBelow = value < rangeMin !== this.usePeriod;
+    if (this.isInRange(value)) return undefined;
+    const isShownBelow = value < (this.calculationGraphRange.rangeMin ?? Number.NEGATIVE_INFINITY) !== this.usePeriod;
+    const { rangeMin = 0 } = this.displayRange;
     const message = isShownBelow
-      ? localise('waveform-parameter.error.too-small', 'Value must be greater than ${0}', this.displayRange.rangeMin)
+      ? localise('waveform-parameter.error.too-small', 'Value must be greater than ${0}', rangeMin)
       : localise('waveform-parameter.error.too-large', 'Value must be less than ${0}', this.displayRange.rangeMax);
     return { errorType: WaveformParameterError.outOfRange, message };
   }
@@ -351,11 +368,11 @@ export class WaveformParameter implements VariableConsumer {
   }
   /** The others are those to be stored with it. */
   @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
-    // Hardware must not get a stream of values that it has.
-    if (value === this.userValue && this.userUnits === units) return;
-    this.userValue = value;
-    this.userUnits = units;
-    this.getStoreAllOtherWaveformValues().do(others);
+    if (value !== this.userValue || this.userUnits !== units) {
+      this.userValue = value;
+      this.userUnits = units;
+      this.getStoreAllOtherWaveformValues().do(others);
+    }
     if (!this.error) this.updateWaveformCalc();
   }
   @setParameterValueAction
@@ -364,23 +381,28 @@ export class WaveformParameter implements VariableConsumer {
   get valueBefore(): ValueBefore {
     return {
       oldValue: this.userValue,
-      oldPlayedValue: this.calculationGraphValue,
+      oldPlayedValue: this.givenValue,
       oldUnits: this.userValueIsSet ? this.userUnits : this.calculationGraphUnit,
     };
   }
   @action undoSetValue(
     { oldValue, oldPlayedValue, oldUnits = this.calculationGraphUnit }: ValueBefore,
-    otherParametersChanged: readonly string[],
+    otherParametersChanged: readonly string[] = [],
   ): void {
     this.userValue = oldValue ?? (this.wouldJumpFrom(oldPlayedValue) ? oldPlayedValue : undefined);
     this.userUnits = oldUnits;
     this.getStoreAllOtherWaveformValues().undo(otherParametersChanged);
-    if (!this.error) this.updateWaveformCalc();
+    this.play(this.findPlayable(oldUnits === this.calculationGraphUnit ? oldPlayedValue : undefined));
   }
-  /** Before it is played, where nobody has chosen a height yet. It stays so, whatever outputs come. */
+  /** Before it is played, whoever has chosen its height. It stays so, whatever outputs come. */
   @action limitHeight(most: number): void {
-    if (!this.isHeight || this.userValueIsSet) return;
-    this.userValue = Math.min(this.rawValue, most);
+    if (!this.isHeight) return;
+    const { rawValue } = this;
+    const limited = Math.max(-most, Math.min(most, rawValue));
+    if (this.userValueIsSet && limited === rawValue) return;
+    this.variableManager.forgetConsumer(this);
+    this.linkedVariable = undefined;
+    this.userValue = limited;
     this.userUnits = this.calculationGraphUnit;
   }
   /** It follows the defaults again. */
@@ -395,25 +417,31 @@ export class WaveformParameter implements VariableConsumer {
     return isStimulating && value !== undefined && this.round(value) !== this.round(this.defaultValue);
   }
   updateWaveformCalc(): void {
-    const { name: paramName, inputIndex: paramIndex, calculationGraphValue: value } = this;
+    this.play(this.calculationGraphValue);
+  }
+  private play(value: number): void {
+    // Hardware must not get a stream of values that it has.
+    if (value === this.playedValue) return;
+    const { name: paramName, inputIndex: paramIndex } = this;
     this.links.waveformCalcInputAccess.onInputValueChanged({ paramName, paramIndex, value });
+    this.playedValue = value;
   }
 
-  /** In display units. */
+  /** In display units. Nothing when it was chosen for others: a step of 50 ms is none of 50 Hz. */
   get amountToIncrementBy(): number | undefined {
-    if (this._incrementAmount === undefined || this.incrementUnits !== this.calculationGraphUnit) return undefined;
+    if (this._incrementAmount === undefined || this.incrementUnits !== this.displayUnprefixedUnit) return undefined;
     return this.incrementToDisplay(this._incrementAmount);
   }
   incrementToDisplay(amount: number): number {
-    return Number((amount / valueOfPrefix(this.unitPrefix)).toPrecision(12));
+    return Number((amount / valueOfPrefix(this.shownPrefix)).toPrecision(12));
   }
   incrementToRaw(displayAmount: number | undefined): number | undefined {
-    return displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.unitPrefix);
+    return displayAmount === undefined ? undefined : displayAmount * valueOfPrefix(this.shownPrefix);
   }
   @action setRawIncrement(
     amount: number | undefined,
     others?: ParameterValues,
-    units = this.calculationGraphUnit,
+    units = this.displayUnprefixedUnit,
   ): void {
     this._incrementAmount = amount;
     this.incrementUnits = units;
@@ -427,7 +455,7 @@ export class WaveformParameter implements VariableConsumer {
   @action undoSetAmountToIncrementBy(
     oldAmount: number | undefined,
     otherParametersChanged: readonly string[],
-    oldUnits = this.calculationGraphUnit,
+    oldUnits = this.displayUnprefixedUnit,
   ): void {
     this._incrementAmount = oldAmount;
     this.incrementUnits = oldUnits;
@@ -450,6 +478,8 @@ export class WaveformParameter implements VariableConsumer {
     this._usePeriod = usePeriod;
     // Its unit may fit again, and the variable have changed meanwhile.
     if (this.linkedVariable) this.onVariableUnitsChange(this.linkedVariable.name);
+    // It is rounded as it is shown.
+    if (!this.error) this.updateWaveformCalc();
     this.links.waveformCalcInputAccess.syncMetadata();
   }
   @setUsePeriodAction
@@ -467,6 +497,10 @@ export class WaveformParameter implements VariableConsumer {
   get linkedVariableName(): string | undefined {
     return this.linkedVariable?.name;
   }
+  undoLinkVariable(variableName: string | undefined, before: ValueBefore, otherParametersChanged?: string[]): void {
+    this.variableManager.changeConnectionToConsumer(this, variableName);
+    this.undoSetValue(before, otherParametersChanged);
+  }
   @linkVariableAction
   uaLinkVariable(_variableName: string): void {}
 
@@ -476,15 +510,14 @@ export class WaveformParameter implements VariableConsumer {
   /** The last value stays. */
   @action onVariableRemoved(variableName: string): void {
     if (this.linkedVariableName !== variableName) return;
-    const { unitsMismatch, valueOfVariable: last } = this;
+    const { valueOfVariable: last } = this;
     this.linkedVariable = undefined;
-    if (last !== undefined) {
+    if (last !== undefined && Number.isFinite(last)) {
       // It can have changed while its unit did not fit.
       this.userValue = last;
       this.userUnits = this.calculationGraphUnit;
     }
-    // A waveform that has begun meanwhile plays without the value.
-    if (unitsMismatch && !this.error) this.updateWaveformCalc();
+    if (!this.error) this.updateWaveformCalc();
   }
   onVariableValueChange(variableName: string): void {
     if (this.linkedVariableName !== variableName) {
@@ -492,9 +525,13 @@ export class WaveformParameter implements VariableConsumer {
       return;
     }
     const value = this.valueOfVariable;
-    if (value !== undefined) this.setRawValue(value);
+    if (value !== undefined && Number.isFinite(value)) this.setRawValue(value);
   }
   onVariableUnitsChange(variableName: string): void {
     this.onVariableValueChange(variableName);
+  }
+  valueIn(units: string): number | undefined {
+    if (units !== this.displayUnprefixedUnit) return undefined;
+    return convertUnits(this.rawValue, this.calculationGraphUnit, units);
   }
 }

@@ -57,6 +57,13 @@ it('a list that opens by itself covers nothing; one that was asked for catches t
   expect(document.querySelector('dialog')).toBeNull();
   fireEvent.click(button);
   expect([covers(), document.activeElement]).toEqual([1, document.querySelector('dialog')]);
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }));
+  expect(document.querySelector('dialog')).toBeNull();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  act(() => store.showNotification('b', { location: 'toolbar' }));
+  expect([covers(), document.activeElement]).toEqual([0, field]);
+  field.remove();
 });
 
 it('a popup of the dark status bar has the theme of the window, also when that changes', () => {

@@ -20,7 +20,7 @@ import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { useId, useState } from 'react';
-import { getUnitsString, kDefaultIncrementAmount } from '../parameter-values';
+import { convertFromOnePrefixToAnother, getUnitsString, kDefaultIncrementAmount } from '../parameter-values';
 import type { VariableState } from '../protocol-variable-records';
 import type { ProtocolVariable, ProtocolVariables } from '../protocol-variables';
 import type { StimulatorProtocol } from '../stimulator-protocol';
@@ -140,12 +140,29 @@ const optionOf = ({ units }: ProtocolVariable): UnitOption => ({
   availablePrefixes: [],
 });
 
+/** As it was typed, for the unit that was chosen then. */
+interface Step {
+  text: string;
+  units?: string | undefined;
+  unitPrefix?: UnitPrefix;
+}
+
+/** A press of "+" does the same after another prefix was chosen. For another kind of unit there is no such step. */
+function stepTextIn({ text, units, unitPrefix = UnitPrefix.kNoPrefix }: Step, newUnits: string, newPrefix: UnitPrefix) {
+  if (units === undefined || (units === newUnits && unitPrefix === newPrefix)) return text;
+  if (units !== newUnits) return '';
+  const { value = kDefaultIncrementAmount, error } = readStimulatorNumber(text, getUnitsString(units, unitPrefix));
+  if (error) return text;
+  return String(Number(convertFromOnePrefixToAnother(value, unitPrefix, newPrefix).toPrecision(12)));
+}
+
 function VariablePopoverBody({ variables, variable, commitText, commit, close }: VariablePopoverBodyProps) {
   const id = useId();
   const [name, setName] = useState(variable?.name ?? '');
   const [unit, setUnit] = useState(variable && optionOf(variable));
   const [unitPrefix, setUnitPrefix] = useState(variable?.unitPrefix ?? UnitPrefix.kNoPrefix);
-  const [incrementText, setIncrementText] = useState(String(variable?.increment ?? ''));
+  const [step, setStep] = useState<Step>({ ...variable?.state, text: String(variable?.increment ?? '') });
+  const incrementText = unit ? stepTextIn(step, unit.unitValue, unitPrefix) : step.text;
 
   const check = variables.validatePotentialVariableName(name);
   const keepsName = variable !== undefined && namesAreEqual(name.trim(), variable.name);
@@ -200,7 +217,7 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
           value={incrementText}
           placeholder={String(kDefaultIncrementAmount)}
           errorMessageContent={incrementError}
-          onChange={({ target }) => setIncrementText(target.value)}
+          onChange={({ target }) => setStep({ text: target.value, units: unit?.unitValue, unitPrefix })}
           onKeyDown={onKeyDown}
         />
       </PopoverGrid>

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react';
-import { LimitType, TOutputType } from 'engine/protocol/enums';
+import { LimitType, TOutputType, UnitPrefix } from 'engine/protocol/enums';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
@@ -15,6 +15,7 @@ import * as states from './disabled-states';
 import type { EditedNumber } from './edited-number';
 import { CurrentLimitControls, getDropdownDisabledState } from './output-dropdowns';
 import { getError } from './parameter-settings';
+import { ProtocolVariableList } from './protocol-variables';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
 import { StimulateButton } from './stimulation-controls';
@@ -220,6 +221,33 @@ test('stages that all protocols have can be chosen for all', () => {
       { name: 'Recover', missingProtocolNames: ['A'] },
     ],
   });
+});
+
+test('a step of a variable does the same after another prefix was chosen for it', async () => {
+  const uaSetState = vi.fn();
+  const state = { name: 'Force', units: 'V', unitPrefix: UnitPrefix.kMilli, increment: 5 };
+  const variable = { ...state, state, id: '0', value: 200, unitString: 'mV', consumers: [], uaSetState };
+  const variables = { all: [variable], validatePotentialVariableName: () => ({ success: true }) };
+  renderInTheme(<ProtocolVariableList protocol={{ name: 'A', variables } as object as StimulatorProtocol} />);
+  fireEvent.click(screen.getByTitle('Edit variable'));
+  fireEvent.mouseDown(screen.getByLabelText('Units'));
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'V' }));
+  fireEvent.click((await screen.findAllByRole('menuitem', { name: 'V' })).at(-1)!);
+  expect((screen.getByLabelText('Increment') as HTMLInputElement).value).toBe('0.005');
+  fireEvent.click(screen.getByText('Apply'));
+  expect(uaSetState).toHaveBeenCalledWith({ ...state, unitPrefix: UnitPrefix.kNoPrefix, increment: 0.005 });
+});
+
+test('text whose owner has gone with its field is dropped', () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { number } = makeNumber(5);
+  const uaSetValue = () => {
+    throw new Error('There is no such variable');
+  };
+  const { rerender } = renderInTheme(<StimulatorWaveformInput waveformParameter={{ ...number, uaSetValue }} />);
+  fireEvent.input(screen.getByRole('textbox'), { target: { value: '7' } });
+  rerender(<p>The others</p>);
+  expect([screen.getByText('The others').isConnected, warn.mock.calls.length]).toEqual([true, 1]);
 });
 
 test('a double click gives one stimulus, and does not begin it anew', () => {
