@@ -19,6 +19,7 @@ afterAll(() => engine.stop());
 const { uiStore, getReports } = openMainWindow();
 
 const kSessions = 4;
+const kSessionsAtOnce = 7;
 const kSteps = 45;
 /** One in so many changes of a file is followed by a kill. */
 const kMomentsPerKill = 5;
@@ -283,7 +284,7 @@ async function workAtOnce(seed: number, folder: string): Promise<Kills> {
 test('killed while several things are under way, a project comes back with a history that fits it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  for (let seed = 1; seed <= kSessions; seed++) {
+  for (let seed = 1; seed <= kSessionsAtOnce; seed++) {
     const { images } = await workAtOnce(seed, path.join(getHost().facts.documents, `at once ${seed}`));
     for (const { folder, step } of images.filter((_, i) => i % 5 === 0)) {
       resetNotificationsStore();

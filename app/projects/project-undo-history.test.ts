@@ -226,7 +226,7 @@ test('a rename has not failed when the engine dies during the save that follows:
   const renamed = projectModel!.uaSetRecordingName(projectModel!.recordings.recordingHolders[0]!, 'Rat');
   engine.connection.hurry();
   await renamed;
-  expect([getReports(), recording.id, history().numUnsavedRenames]).toEqual([[], 'Recordings/Rat.vtxrec', 0]);
+  expect([getReports(), recording.id, history().unsavedRenames]).toEqual([[], 'Recordings/Rat.vtxrec', []]);
 });
 
 test('a session ends saved, also when the engine dies in the midst of that', async () => {
@@ -322,6 +322,49 @@ test('a recording is renamed between two lines, and the project saved after them
   expect(written).toEqual([['announced Set recording name Rat', 'Set recording name Rat']]);
   expect([recording.id, recordingLines()]).toEqual(['Recordings/Rat.vtxrec', []]);
 });
+
+test('a rename keeps nobody waiting for its drive, and what is done meanwhile is there after a kill in its midst', async () => {
+  const { projectModel } = session;
+  const killed = `${dirname(path)} killed`;
+  const { moveTo } = DatabaseFile.prototype;
+  vi.spyOn(DatabaseFile.prototype, 'moveTo').mockImplementationOnce(function (this: DatabaseFile, ...args) {
+    moveTo.apply(this, args);
+    fs.cpSync(dirname(path), killed, { recursive: true });
+  });
+  const waitedFor = vi.spyOn(engine.connection, 'ask');
+  const [holder] = projectModel!.recordings.recordingHolders;
+  const renamed = Promise.all(['Rat', 'Mouse'].map(name => projectModel!.uaSetRecordingName(holder!, name)));
+  recording.uaAdd('meanwhile');
+  await projectModel!.createSession();
+  await renamed;
+  expect(history().actions.map(describeRecord).join()).toMatch(/Add note.*Create recording.*Rat.*Mouse/);
+  await history().undo();
+  expect([recording.id, waitedFor.mock.calls.map(([{ name }]) => name)]).toEqual(['Recordings/Rat.vtxrec', []]);
+  waitedFor.mockRestore();
+  await session.close();
+
+  path = makeProjectFilePath(killed, 'Study');
+  await open();
+  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Rat.vtxrec', ['meanwhile'], []]);
+  while (history().canUndo) await history().undo();
+  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', [], []]);
+});
+
+test.each(['saved', 'killed'])(
+  'a step that was done while a rename was undone can be undone in a project that was %s',
+  async how => {
+    await session.projectModel!.uaSetRecordingName(session.projectModel!.recordings.recordingHolders[0]!, 'Rat');
+    const undone = history().undo();
+    recording.uaAdd('meanwhile');
+    await undone;
+    if (how === 'saved') await session.saveDuringSession();
+    await session.close();
+    await open();
+    expect([recording.id, recording.notes]).toEqual(['Recordings/Recording 1.vtxrec', ['meanwhile']]);
+    await history().undo();
+    expect([recording.notes, getReports()]).toEqual([[], []]);
+  },
+);
 
 test('a name that another file has gets a number before it is announced', async () => {
   const { projectModel } = session;

@@ -10,7 +10,12 @@ import { type ResolvedActionStack, resolveActionStack } from 'libs/undohistory/r
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
-import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import {
+  getErrorObject,
+  handleError,
+  handleErrorAsync,
+  kProjectErrorNotificationId,
+} from 'libs/varn-errors/handle-error';
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
@@ -51,18 +56,21 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   private numFailures = 0;
 
   /** Called before any recording is opened: gives renamed files the names under which the project was saved. */
-  prepareRecovery(saved: ProjectSessionUndoHistory, zorbelProject: ZorbelProject): void {
+  async prepareRecovery(saved: ProjectSessionUndoHistory, zorbelProject: ZorbelProject): Promise<void> {
     this.setActions(saved);
     const { storage } = this.input;
     storage.incrementalStorage.resetToStartOfStream();
     const lines = [...(storage.readActionsFromIncremental() ?? [])];
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
-    this.renames.takeBackOnDisk(zorbelProject);
+    await this.renames.takeBackOnDisk(zorbelProject);
     // One that has left the project since it was saved may have made way for another one just before the program ended.
     if (lines.length === 0) return;
-    for (const { recordingId } of this.project.recordings.recordingHolders) {
-      handleError(() => this.project.giveBackFile(recordingId)); // the user hears of it when the recording does not open
-    }
+    await this.giveBackFiles(this.project.recordings.recordingHolders.map(({ recordingId }) => recordingId));
+  }
+
+  /** The user hears of a failure when the recording does not open. */
+  private async giveBackFiles(recordingIds: Iterable<string>): Promise<void> {
+    for (const id of recordingIds) await handleErrorAsync(() => this.project.giveBackFile(id));
   }
 
   /**
@@ -74,6 +82,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const done = saved.actions.slice(0, saved.indexToDoTo + 1);
     this.putAsideRecordings(done.filter(isDeleteRecordingAction), 'deleted');
     const records = this.renames?.records ?? [];
+    await this.giveBackFiles(new Set(records.flatMap(record => this.renames?.savedIdOf(record) ?? [])));
     const resolved = this.mergeActions(records, saved);
     const known = new Set(resolved.history.actions.map(describeRecord));
     let numApplied = 0;
@@ -223,10 +232,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   private openStorage(recordingId: string): RecordingStorage | undefined {
     return handleError(
-      () => {
-        this.project.giveBackFile(recordingId);
-        return this.input.getRecordingStorage(recordingId);
-      },
+      () => this.input.getRecordingStorage(recordingId),
       {
         type: 'notify and log',
         id: kProjectErrorNotificationId,

@@ -6,7 +6,7 @@ import type { RenameRecord } from 'libs/undohistory/renames-map';
 import { resolveActionStack } from 'libs/undohistory/resolve-action-stack';
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
-import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import { findWaiting } from 'libs/varn-project/waiting-files';
@@ -37,16 +37,14 @@ export class RecordedRenames {
     saved: ProjectSessionUndoHistory,
     private readonly projectFolder: Path,
   ) {
-    // Each rename is written before and after it is done. A last line that only announces one was followed by the end.
     const records = lines.filter(line => !isAnnouncement(line));
-    const last = lines.at(-1);
-    if (last && isAnnouncement(last)) {
-      const [from, to] = [last.originalId, last.recordingId].map(id => fullPathFromRecordingId(projectFolder, id));
-      if (this.hasFile(last.originalId)) {
-        logToFileAndConsole(`Attempting to open renamed recording ${to} using its previous path: ${from}`);
-      } else if (this.hasFile(last.recordingId)) {
-        records.push(asStep(last, records, saved));
-      }
+    const announced = lines.filter(isAnnouncement);
+    const isWritten = (rename: Rename) =>
+      lines.slice(lines.indexOf(rename) + 1).some(line => !isAnnouncement(line) && isOf(rename, changedAction(line)));
+    // Renames are announced one after another, and written when they are done: the next one may be announced just before that.
+    for (const rename of announced.slice(-2)) {
+      if (isWritten(rename) || !this.wasDone(rename, announced.at(-1))) continue;
+      records.push(asStep(rename, records, saved)); // what was done meanwhile knows the recording by its former name
     }
     this.records = records;
     this.followRecordings();
@@ -58,18 +56,18 @@ export class RecordedRenames {
   }
 
   /** The files get back the names that the saved project knows. The renames are among the lines to be done again. */
-  takeBackOnDisk(zorbelProject: ZorbelProject): void {
+  async takeBackOnDisk(zorbelProject: ZorbelProject): Promise<void> {
     for (const { from, to } of this.moves.toReversed()) {
       if (this.hasFile(from)) continue; // the program ended during an earlier recovery
-      handleError(
-        () => {
+      await handleErrorAsync(
+        async () => {
           // The recording may have left the project since, and made way for another one.
           const file = this.hasFile(to) ? to : findWaiting(this.projectFolder, to).at(-1);
           if (!file) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
           // Open, since the file may have an unfinished commit, which does not find it under another name.
           const storage = RecordingStorage.makeFromPath(file, zorbelProject);
           try {
-            zorbelProject.renameRecording(file, from);
+            await zorbelProject.renameRecording(file, from);
           } finally {
             storage.release();
           }
@@ -81,6 +79,17 @@ export class RecordedRenames {
         },
       );
     }
+  }
+
+  /** Else it had failed, or the program ended before it. */
+  private wasDone(rename: Rename, next: Rename | undefined): boolean {
+    if (next !== rename && next?.originalId === rename.recordingId) return true;
+    if (!this.hasFile(rename.originalId)) return this.hasFile(rename.recordingId);
+    const [from, to] = [rename.originalId, rename.recordingId].map(id =>
+      fullPathFromRecordingId(this.projectFolder, id),
+    );
+    logToFileAndConsole(`Attempting to open renamed recording ${to} using its previous path: ${from}`);
+    return false;
   }
 
   private followRecordings(): void {
@@ -105,23 +114,27 @@ export class RecordedRenames {
   }
 }
 
-const isAnnouncement = (line: StoredAction): line is AnyUserAction & RenameRecord =>
-  isRenameAction(line) && line.prospective;
+type Rename = AnyUserAction & RenameRecord;
 
-/** An undo or redo of a rename is announced like a rename of its own, with the date of the action. */
+const isAnnouncement = (line: StoredAction): line is Rename => isRenameAction(line) && line.prospective;
+
+/** A rename, and its undo or redo, has the date of its announcement. */
+const isOf = ({ date }: AnyUserAction, action: AnyUserAction): boolean =>
+  isRenameAction(action) && action.date === date;
+
+/** An undo or redo of a rename is announced like a rename of its own. */
 function asStep(
-  rename: AnyUserAction & RenameRecord,
+  rename: Rename,
   records: readonly StoredAction[],
   { actions, indexToDoTo }: ProjectSessionUndoHistory,
 ): StoredAction {
   const saved = { actions: actions as AnyUserAction[], lastDoneIndex: indexToDoTo };
   const { history } = resolveActionStack(records, saved);
-  const isAnnounced = (action: AnyUserAction | undefined): action is AnyUserAction =>
-    action !== undefined && isRenameAction(action) && (action as AnyUserAction).date === rename.date;
-  const done = history.actions[history.indexToDoTo];
-  if (isAnnounced(done)) return new UndoMetaAction(done);
-  const undone = history.actions[history.indexToDoTo + 1];
-  if (isAnnounced(undone)) return new RedoMetaAction(undone);
+  const isAnnounced = (action: AnyUserAction) => isOf(rename, action);
+  const done = history.actions.slice(0, history.indexToDoTo + 1).findLast(isAnnounced);
+  if (done) return new UndoMetaAction(done);
+  const undone = history.actions.slice(history.indexToDoTo + 1).find(isAnnounced);
+  if (undone) return new RedoMetaAction(undone);
   (rename as { prospective?: boolean }).prospective = false;
   return rename;
 }

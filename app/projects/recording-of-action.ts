@@ -70,24 +70,3 @@ export function findLastDoneAction(
   }
   return undefined;
 }
-
-/** From where the recording has the name up to where it got it or, going forwards, where it loses it. */
-export function giveOtherName(
-  steps: readonly AnyUserAction[],
-  takenId: string,
-  otherId: string,
-  goesBack: boolean,
-): void {
-  for (const step of steps) {
-    const isRename = isRenameAction(step);
-    if (isRename && !goesBack && step.originalId === takenId) {
-      step.originalId = otherId;
-      return;
-    }
-    if (!isAboutRecording(step) || step.recordingId !== takenId) continue;
-    // The other way round, it is about another recording that had the name.
-    if (goesBack ? isDeleteRecordingAction(step) : isRename || isCreateRecordingAction(step)) return;
-    step.recordingId = otherId;
-    if (isRename || isCreateRecordingAction(step) || isDeleteRecordingAction(step)) return;
-  }
-}

@@ -73,7 +73,7 @@ test('a file is open once, under every id that its recording had, until another 
   const { manager, datasetPaths, id, rootStorage } = await create();
   const storage = manager.addRecordingStorage(id, rootStorage);
   expect(() => manager.addRecordingStorage(id, rootStorage)).toThrow(`already existed: ${id}`);
-  const newId = datasetPaths.renameRecording(id, 'Recordings/Renamed.vtxrec');
+  const newId = await datasetPaths.renameRecording(id, 'Recordings/Renamed.vtxrec');
   expect([manager.getRecordingStorage(id), manager.queryRecordingStorage(newId)]).toEqual([storage, storage]);
 
   const other = await datasetPaths.createNewRecording();

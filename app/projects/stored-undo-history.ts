@@ -4,6 +4,7 @@ import { localise } from 'libs/localisation/localise';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-actions';
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
+import { giveOtherName } from 'libs/undohistory/other-names';
 import {
   isCreateRecordingAction,
   isDeleteRecordingAction,
@@ -12,6 +13,7 @@ import {
   isRecordingUserAction,
   isRenameAction,
 } from 'libs/undohistory/persistent-action-queries';
+import type { RenameRecord } from 'libs/undohistory/renames-map';
 import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { UndoHistoryCAFEventIds as EventIds } from 'libs/undohistory/undohistory-interfaces';
@@ -28,7 +30,7 @@ import { withLivingEngine } from 'libs/zorbel/settle';
 import { runInAction, when } from 'mobx';
 import { ActionTimer } from './action-timer';
 import { LineCommits } from './line-commits';
-import { findHolderByStorage, findLastDoneAction, getRecordingForAction, giveOtherName } from './recording-of-action';
+import { findHolderByStorage, findLastDoneAction, getRecordingForAction } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction } from './same-record';
 
@@ -66,8 +68,8 @@ export class StoredUndoHistory extends UndoHistory {
   /** Being done again or undone from their lines, which stay the only ones. Whatever else is done meanwhile gets its own. */
   protected readonly restored = new Set<AnyUserAction>();
   readonly lastActionTimer = new ActionTimer();
-  /** Lines of renames that the saved project does not contain. */
-  numUnsavedRenames = 0;
+  /** Of lines that the saved project does not contain. */
+  unsavedRenames: readonly RenameRecord[] = [];
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
   readonly commits: LineCommits;
@@ -121,9 +123,16 @@ export class StoredUndoHistory extends UndoHistory {
     void this.commits.whileSaving(() => this.saveSnapshots());
   }
 
+  /** Recovery would take another recording that has the id for the renamed one. */
+  isInUnsavedRename(id: string): boolean {
+    return this.unsavedRenames.some(({ originalId, recordingId }) => id === originalId || id === recordingId);
+  }
   /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
-  async saveRenames(action: object): Promise<void> {
-    if (this.numUnsavedRenames > 0) await this.saveSnapshots();
+  async saveRenames(action: object, id?: string): Promise<void> {
+    if (id === undefined ? this.unsavedRenames.length > 0 : this.isInUnsavedRename(id)) await this.saveSnapshots();
+    this.beginsNow(action);
+  }
+  beginsNow(action: object): void {
     this.noteBeginning(action as AnyUserAction);
   }
 
@@ -307,12 +316,12 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   /**
-   * For a line without which the work must not go on: it is in the project's file when this returns. Fails before anything is written
+   * For a line without which the work must not go on: resolves when it is in the project's file. Fails before anything is written
    * when the action's recording is not open, else with the engine's error.
    */
-  writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): void {
+  async writeActionToStorage(action: StoredAction, streams = IncrementStreamsToWrite.kAllAppropriate): Promise<void> {
     this.writeLines([action], streams);
-    this.input.storage.rootStorage.commit(); // the window stands still meanwhile
+    await this.whenWritten();
     this.commits.commit();
   }
 
@@ -326,7 +335,11 @@ export class StoredUndoHistory extends UndoHistory {
       return { action, projectStorage, recordingStorage, recording };
     });
     for (const { action, projectStorage, recordingStorage, recording } of targets) {
-      if (isRenameAction(changedAction(action))) this.numUnsavedRenames++;
+      const changed = changedAction(action);
+      if (isRenameAction(changed)) {
+        const { originalId, recordingId: renamedId } = changed;
+        this.unsavedRenames = [...this.unsavedRenames, { originalId, recordingId: renamedId }];
+      }
       const before = this.written.get(action);
       // One commit for both: what was written before must not be undone without the new state, which is another object to
       // whoever reads the lines.

@@ -149,7 +149,7 @@ test('files that have waited under hidden names get back what people can see, al
   ]);
 });
 
-test('a new recording that gets the old name of another is not taken for it after a crash', async () => {
+test('a new recording does not get the name that another had when the project was saved: a crash would make it that one', async () => {
   const { workspaceProject, project, recordings } = await open(true);
   recordings.openedRecordings[0]!.uaAdd('in the first');
   vi.spyOn(workspaceProject, 'saveDuringSession').mockReturnValueOnce(new Promise(() => {})); // takes too long
@@ -163,7 +163,7 @@ test('a new recording that gets the old name of another is not taken for it afte
     again.recordings.recordingHolders.map(({ recordingId, recording }) => [recordingId, recording?.notes]),
   ).toEqual([
     ['Recordings/Rat.vtxrec', ['in the first']],
-    ['Recordings/Recording 1.vtxrec', []],
+    ['Recordings/Recording 2.vtxrec', []],
   ]);
   await again.workspaceProject.close();
 });

@@ -132,6 +132,7 @@ export class WorkspaceProject {
 
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
   async saveChangesWithoutActions(): Promise<void> {
+    await this.actionsHistory?.whenListed(); // such as a rename that waits for its drive
     await this.changesWithoutActions?.saveNow();
     await this.actionsHistory?.commits.commitAll(); // actions whose lines could not be written
   }
@@ -235,7 +236,11 @@ export class WorkspaceProject {
     this.changesWithoutActions = new ChangesWithoutActions(project, history);
   }
 
-  private connectRecordings(project: ProjectImpl, history: ProjectUndoHistory, zorbelProject: ZorbelProject): void {
+  private connectRecordings(
+    project: ProjectImpl,
+    history: ProjectUndoHistory,
+    zorbelProject: ZorbelProject,
+  ): Promise<void> {
     const { datasetPaths, recordings, devices, sessionUndoHistory } = project;
     this.recordingStorages.setDependencies({ zorbelProject, datasetPaths });
     const { addRecordingStorage, getRecordingStorage, queryRecordingStorage } = this.recordingStorages;
@@ -247,7 +252,7 @@ export class WorkspaceProject {
       getRecordingStorage,
       queryRecordingStorage,
     });
-    history.prepareRecovery(sessionUndoHistory, zorbelProject);
+    return history.prepareRecovery(sessionUndoHistory, zorbelProject);
   }
 
   /** The project is in its file before anything is done in it: the actions build on that. */
@@ -323,11 +328,11 @@ export class WorkspaceProject {
         return holder.write();
       },
     };
-    let numRenames = 0;
+    let renames = history.unsavedRenames;
     // After a kill, one without a file is left out when it stands in the lines alone. A saved project would miss it at each start.
     await history.commits.commitNewRecordings();
     await storage.writeSnapshot(document, () => {
-      numRenames = history.numUnsavedRenames;
+      renames = history.unsavedRenames;
       history.clearProjectIncrementalStream();
       const departed = [...holder.project.recordingsToDelete].map(({ recordingId }) => recordingId);
       return Promise.all([
@@ -337,7 +342,7 @@ export class WorkspaceProject {
     });
     await storage.commit();
     history.commits.saved();
-    history.numUnsavedRenames -= numRenames;
+    history.unsavedRenames = history.unsavedRenames.slice(renames.length);
   }
 
   /** Whole with the next engine when this one dies in its midst. */

@@ -84,8 +84,8 @@ export interface ProjectSys {
   addNewUnit(prefix: UnitPrefix, name: string): void;
   /** B; throws for a missing file without kQelStgCreate */
   openRootFileStorage(recordingId: string, mode: number, options?: number): RootStorageSys;
-  /** B; id really given */
-  renameRecording(currentId: string, desiredId: string): string;
+  /** A; id really given. The recording stays in use, and has its former id until then */
+  renameRecording(currentId: string, desiredId: string, cb: Cb<string>): void;
   /** B; file and folder */
   renameProject(projectRootStorage: RootStorageSys, desiredProjectPath: string): string;
 }

@@ -2,7 +2,14 @@
 import { getAvailableDevices, searchForDevices } from 'engine/objects/devices/device-functions';
 import { ProjectSysImpl } from 'engine/objects/project/project';
 import { type RecordMode, SysEventType } from 'engine/protocol/enums';
-import type { DatasetSys, DeviceManagerSys, RecordingSys, SamplingAnswer, SessionResult } from 'engine/protocol/types';
+import type {
+  DatasetSys,
+  DeviceManagerSys,
+  ProjectSys,
+  RecordingSys,
+  SamplingAnswer,
+  SessionResult,
+} from 'engine/protocol/types';
 import type { TestEngine } from './start-engine';
 
 export interface TestRecording {
@@ -34,6 +41,12 @@ export function createRecording(engine: TestEngine): Promise<SessionResult> {
   return new Promise((resolve, reject) => {
     new ProjectSysImpl(engine.folder).createNewRecording((error, result) => (result ? resolve(result) : reject(error)));
   });
+}
+
+export function renameRecording(project: ProjectSys, from: string, to: string): Promise<string> {
+  return new Promise((resolve, reject) =>
+    project.renameRecording(from, to, (error, id) => (id === undefined ? reject(error) : resolve(id))),
+  );
 }
 
 export async function listenTo(engine: TestEngine, session: SessionResult, serials: string[]): Promise<TestRecording> {

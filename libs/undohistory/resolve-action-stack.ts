@@ -1,6 +1,7 @@
 import { logToFileAndConsole } from 'libs/varn-log/log';
 import type { MetaActionBase } from './meta-actions';
 import { isRedoMetaAction, isUndoMetaAction } from './meta-actions-queries';
+import { forgetRename } from './other-names';
 import { isRecordingUserAction } from './persistent-action-queries';
 import type { StoredAction } from './stored-actions';
 import { UserActionFlags } from './undohistory-interfaces';
@@ -59,7 +60,10 @@ export function resolveActionStack(sequence: Iterable<StoredAction>, saved?: Sav
         mismatch(metaAction, UserActionFlags.kMismatchWithDone, describe('undo', 'Done', stack[position], undone));
         continue;
       }
-      if (index < position) stack.splice(index, 1);
+      if (index < position) {
+        forgetRename(undone, stack.slice(index + 1, position + 1));
+        stack.splice(index, 1);
+      }
       position--;
     } else if (isRedoMetaAction(action)) {
       const metaAction = action as MetaActionBase;

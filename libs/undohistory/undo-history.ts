@@ -2,6 +2,7 @@ import { assert } from 'libs/utility/assert';
 import { isPromise } from 'libs/utility/promise-util';
 import { queueMaybePromises } from 'libs/utility/queue-maybe-promises';
 import { computed, observable, observableShallow, runInAction, when } from 'mobx';
+import { forgetRename } from './other-names';
 import { hasSameRecordingId, isRecordingUserAction, isRenameAction } from './persistent-action-queries';
 import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
@@ -318,7 +319,10 @@ export class UndoHistory {
   /** An action that was done while this one was being undone stays done: this one leaves the list then. */
   private leaveUndone(action: AnyUserAction): void {
     runInAction(() => {
-      if (this.nextUndoCandidate !== action) this.actions = this.actions.filter(other => other !== action);
+      if (this.nextUndoCandidate !== action) {
+        forgetRename(action, this.listDoneSince(action));
+        this.actions = this.actions.filter(other => other !== action);
+      }
       this.currentPositionIndex--;
     });
   }

@@ -1,5 +1,6 @@
 import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
+import { singleExecution } from 'libs/utility/single-execution';
 import { freeRecordingName, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
 import { runInAction } from 'mobx';
@@ -76,11 +77,22 @@ export class DatasetIdMap {
     return () => void this.renameListeners.delete(listener);
   }
 
-  /** Answers the id that the recording really got. With `restoring`, its file has the new name already. */
-  renameRecording(currentId: string, desiredId: string, restoring = false): string {
-    const newId = restoring ? desiredId : this.engine.renameRecording(this.checked(currentId), this.checked(desiredId));
+  /**
+   * Answers the id that the recording really got. It goes on under the former one until its drive has renamed the file. With
+   * `restoring`, that has the new name already.
+   */
+  async renameRecording(currentId: string, desiredId: string, restoring = false): Promise<string> {
+    const newId = restoring
+      ? desiredId
+      : await this.engine.renameRecording(this.checked(currentId), this.checked(desiredId));
     this.applyRenameToMapOnly(currentId, newId, true);
     return newId;
+  }
+
+  /** For renames that are announced in the project's file, where recovery looks for the last one alone. */
+  @singleExecution()
+  inTurn(rename: () => Promise<void>): Promise<void> {
+    return rename();
   }
 
   /** Nothing is renamed on the disk. `tellsOthers`: those who hold the old id take the new one. */

@@ -73,8 +73,8 @@ export class DepartedRecordings {
       .filter(holder => idOnReturn(holder.recordingId) === recordingId && this.departureOf(holder) === departure)
       .sort((a, b) => numberOfWaiting(b.recordingId) - numberOfWaiting(a.recordingId))[0];
   }
-  takeBack(holder: RecordingHolder): void {
-    this.giveBackName(holder);
+  async takeBack(holder: RecordingHolder): Promise<void> {
+    await this.giveBackName(holder);
     this.toDelete.delete(holder);
     this.toDispose.delete(holder);
   }
@@ -86,36 +86,36 @@ export class DepartedRecordings {
    * Before a recording gets back a name that it had: one that was made since, and has left the project, may have its file
    * there. Whatever brings that one back comes after the recording has given the name up again.
    */
-  freeName(recordingId: string): void {
+  async freeName(recordingId: string): Promise<void> {
     const folder = this.project.getProjectFolderPath();
     // Where capitals do not count, one name stands in the way of the other.
     const isInTheWay = (id: string) => id.toLowerCase() === recordingId.toLowerCase();
     for (const holder of this.toDispose) {
       if (!isInTheWay(holder.recordingId)) continue;
-      holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
+      await holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
     }
     // Those that were undone in an earlier session are known to the history alone.
     for (const id of this.undoneIds.filter(isInTheWay)) {
       if (!hasFileOfVeryName(folder, id) || this.project.recordings.getRecordingHolder(id)) continue;
-      this.project.datasetPaths.renameRecording(id, makeWaitingId(folder, id, 'undone'));
+      await this.project.datasetPaths.renameRecording(id, makeWaitingId(folder, id, 'undone'));
     }
     // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
     if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
     if (this.project.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
-    this.project.datasetPaths.renameRecording(
+    await this.project.datasetPaths.renameRecording(
       recordingId,
       freeRecordingId(folder, this.project.recordings, recordingId, ''),
     );
   }
-  giveBackName(holder: RecordingHolder): void {
+  async giveBackName(holder: RecordingHolder): Promise<void> {
     const id = idOnReturn(holder.recordingId);
-    if (id !== holder.recordingId) holder.renameRecording(id, false);
+    if (id !== holder.recordingId) await holder.renameRecording(id, false);
   }
   /** For a recording that has no holder yet. */
-  giveBackFile(recordingId: string, departure?: Departure): void {
+  async giveBackFile(recordingId: string, departure?: Departure): Promise<void> {
     if (this.hasFile(recordingId)) return;
     const waiting = findWaiting(this.project.getProjectFolderPath(), recordingId, departure).at(-1);
-    if (waiting) this.project.datasetPaths.renameRecording(waiting, recordingId);
+    if (waiting) await this.project.datasetPaths.renameRecording(waiting, recordingId);
   }
 
   private hasFile(recordingId: string): boolean {
@@ -149,7 +149,7 @@ export class DepartedRecordings {
         // Its file may have been removed by hand, and another recording have the name since.
         const isThere = getHost().exists(fullPathFromRecordingId(projectFolder, recordingId));
         if (!isThere || isWithoutFile || this.project.recordings.getRecordingHolder(recordingId)) continue;
-        await trashFile(fullPathFromRecordingId(projectFolder, this.giveVisibleName(recordingId)));
+        await trashFile(fullPathFromRecordingId(projectFolder, await this.giveVisibleName(recordingId)));
       } catch (error) {
         log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
       }
@@ -158,7 +158,7 @@ export class DepartedRecordings {
     // killed.
     for (const id of listWaiting(projectFolder, kRecordingsFolderName)) {
       try {
-        if (!this.project.recordings.getRecordingHolder(id)) this.giveVisibleName(id);
+        if (!this.project.recordings.getRecordingHolder(id)) await this.giveVisibleName(id);
       } catch (error) {
         log('Could not give a recording its name back', id, getErrorObject(error).message);
       }
@@ -166,7 +166,7 @@ export class DepartedRecordings {
   }
 
   /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
-  private giveVisibleName(recordingId: string): string {
+  private async giveVisibleName(recordingId: string): Promise<string> {
     const { recordings, datasetPaths } = this.project;
     const id = freeRecordingId(this.project.getProjectFolderPath(), recordings, idOnReturn(recordingId), recordingId);
     return id === recordingId ? id : datasetPaths.renameRecording(recordingId, id);

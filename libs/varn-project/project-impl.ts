@@ -157,7 +157,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   async init(
     projectPath: Path,
     onSetupCompleteCallback?: () => unknown,
-    onZorbelProjectAvailable?: (zorbelProject: ZorbelProject, datasetPaths: DatasetIdMap) => void,
+    onZorbelProjectAvailable?: (zorbelProject: ZorbelProject, datasetPaths: DatasetIdMap) => unknown,
   ): Promise<void> {
     runInAction(() => {
       this.path = projectPath;
@@ -176,7 +176,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
     const zorbelProject = gCreateProjectSys(this.getProjectFolderPath());
     this.zorbelProject = zorbelProject;
     this.datasetPaths.setDependencies(this, zorbelProject);
-    onZorbelProjectAvailable?.(zorbelProject, this.datasetPaths);
+    await onZorbelProjectAvailable?.(zorbelProject, this.datasetPaths);
 
     const isComplete = await runSteps([
       [kInitError, () => getProjectParts().addToolbarLayout?.(this.layout)],
@@ -336,9 +336,10 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   mayHaveRecording(recordingId: string): boolean {
     return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.has(recordingId);
   }
-  /** The file may be away for now, or still to be made. */
+  /** The file may be away for now, still to be made, or about to get or lose the name. */
   isRecordingIdTaken(recordingId: string): boolean {
-    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.isOpen(recordingId);
+    if (this.recordings.getRecordingHolder(recordingId) || this.departed.isOpen(recordingId)) return true;
+    return getStoredHistory().isInUnsavedRename?.(recordingId) === true;
   }
   /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
   async commitRecordingDeletions(): Promise<void> {

@@ -110,10 +110,10 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   readonly recordingsToDelete: Set<RecordingHolder>;
   putAsideRecording(holder: RecordingHolder, options?: { keepsFile?: boolean; isUndone?: boolean }): void;
   findDeletedRecording(recordingId: string, departure?: Departure): RecordingHolder | undefined;
-  takeBackRecording(holder: RecordingHolder): void;
-  freeName(recordingId: string): void;
-  giveBackName(holder: RecordingHolder): void;
-  giveBackFile(recordingId: string, departure?: Departure): void;
+  takeBackRecording(holder: RecordingHolder): Promise<void>;
+  freeName(recordingId: string): Promise<void>;
+  giveBackName(holder: RecordingHolder): Promise<void>;
+  giveBackFile(recordingId: string, departure?: Departure): Promise<void>;
   mayHaveRecording(recordingId: string): boolean;
   isRecordingIdTaken(recordingId: string): boolean;
 }

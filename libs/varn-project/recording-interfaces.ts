@@ -137,7 +137,7 @@ export interface RecordingHolder {
   readRecording(): Promise<ProjectRecording | undefined>;
   enableRetryOpen(): void;
   setRecording(recording: ProjectRecording, recordingId: string): void;
-  renameRecording(newId: string, restoring: boolean): unknown;
+  renameRecording(newId: string, restoring: boolean): Promise<void>;
   followProjectFolder?(projectFolderPath: string): void;
   /** Does nothing the second time. */
   dispose(): Promise<void>;

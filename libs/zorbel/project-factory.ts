@@ -58,7 +58,7 @@ export class MockZorbelProject implements ZorbelProject {
     return [];
   }
   addNewUnit(): void {}
-  renameRecording(_currentId: string, desiredId: string): string {
+  async renameRecording(_currentId: string, desiredId: string): Promise<string> {
     return desiredId;
   }
   renameProject(_rootStorage: RootStorageSys, desiredPath: string): string {

@@ -112,8 +112,8 @@ export class ZorbelProjectImpl {
   }
 
   /** Answers the id that the recording really got. */
-  renameRecording(currentRecordingId: string, desiredRecordingId: string): string {
-    return this.projectSys.renameRecording(currentRecordingId, desiredRecordingId);
+  renameRecording(currentRecordingId: string, desiredRecordingId: string): Promise<string> {
+    return settle(done => this.projectSys.renameRecording(currentRecordingId, desiredRecordingId, done));
   }
 
   renameProject(projectRootStorage: RootStorageSys, desiredProjectPath: string): string {

@@ -85,7 +85,7 @@ it('opens a recording over a storage that is open already, and leaves no false l
   const opened = await project.openRecording(id, storage);
   expect(opened.rootStorage).toBe(storage);
   expect(held()[`IQelStorage - ${id}`]).toBe(1);
-  expect(project.renameRecording(id, 'Recordings/Other.vtxrec')).toBe('Recordings/Other.vtxrec');
+  expect(await project.renameRecording(id, 'Recordings/Other.vtxrec')).toBe('Recordings/Other.vtxrec');
   expect(project.getZorbelRecording(id)).toBeUndefined();
   opened.recording?.release();
   storage.release();
@@ -191,7 +191,7 @@ it('lets models do without an engine', async () => {
   const restore = useMockProjectSys();
   const mock = gCreateProjectSys('/nowhere');
   expect(await mock.openRecording('a.vtxrec')).toBeUndefined();
-  expect(mock.renameRecording('a', 'b')).toBe('b');
+  expect(await mock.renameRecording('a', 'b')).toBe('b');
   await expect(mock.releaseAsync()).rejects.toThrow();
   restore();
 });

@@ -331,10 +331,10 @@ export class RecordingHolder implements HolderInProject {
   // Changes
 
   /** The recording may get another id than the desired one. */
-  renameRecording(desiredRecordingId: string, restoring = false): void {
+  async renameRecording(desiredRecordingId: string, restoring = false): Promise<void> {
     if (desiredRecordingId === this.id) return;
     const { datasetPaths } = this.requireDependencies(['datasetPaths'], 'Cannot rename recording');
-    this.pRecordingId = datasetPaths.renameRecording(this.id, desiredRecordingId, restoring);
+    this.pRecordingId = await datasetPaths.renameRecording(this.id, desiredRecordingId, restoring);
   }
 
   writeSnapShot(): Promise<void> {

@@ -114,9 +114,10 @@ class NotesHolder implements RecordingHolder {
   cloneZorbelRecording = () => ({ recordingHolder: this, zorbelRecording: {} as ZorbelRecordingImpl });
   enableRetryOpen(): void {}
   setRecording(): void {}
-  renameRecording(newId: string, restoring: boolean): void {
+  async renameRecording(newId: string, restoring: boolean): Promise<void> {
     // Those that have left the project are told of nothing.
-    this.follow(this.recordingId, this.needs.datasetPaths.renameRecording(this.recordingId, newId, restoring));
+    const { recordingId: oldId } = this;
+    this.follow(oldId, await this.needs.datasetPaths.renameRecording(oldId, newId, restoring));
   }
   follow(oldId: string, newId: string): void {
     if (this.recordingId !== oldId) return;

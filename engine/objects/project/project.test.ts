@@ -8,6 +8,7 @@ import { FileLock } from 'engine/service/storage/file-lock';
 import { Streams } from 'engine/service/storage/streams';
 import { recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { renameRecording } from 'engine/testing/test-recording';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 let engine: TestEngine;
@@ -88,7 +89,9 @@ test('a recording whose name is free is there before its file, which has everyth
   const rat = make('Rat');
   await save(rat.rootStorage, 'snapshot', 'waits');
   expect(await commit(rat.rootStorage)).toContain('Rat.vtxrec was not made by this program');
-  expect(() => project.renameRecording(rat.id, 'Recordings/Mouse.vtxrec')).toThrow('was not made by this program');
+  await expect(renameRecording(project, rat.id, 'Recordings/Mouse.vtxrec')).rejects.toThrow(
+    'was not made by this program',
+  );
   fs.rmSync(obstacle);
   expect(await commit(rat.rootStorage)).toBeUndefined();
   await recordBlock(engine, datasetOf(rat.recording), kRamp, 100);
@@ -213,11 +216,11 @@ test('a recording is renamed while it is open, and keeps its handles', async () 
   await recordBlock(engine, dataset, kRamp, 100);
   await save(rootStorage, 'snapshot', 'text');
   fs.writeFileSync(path.join(engine.folder, 'Recordings/Taken.vtxrec'), 'another');
-  expect(project.renameRecording(id, 'Recordings/Taken.vtxrec')).toBe('Recordings/Taken (1).vtxrec');
+  expect(await renameRecording(project, id, 'Recordings/Taken.vtxrec')).toBe('Recordings/Taken (1).vtxrec');
   expect(dataset.getIdInProject()).toBe('Recordings/Taken (1).vtxrec');
   expect(rootStorage.openStream('snapshot').readFileSync('utf8')).toBe('text');
   expect(dataset.getSignalValue(0, '0', 0, 42)).toBe(42);
-  expect(project.renameRecording('Recordings/Taken (1).vtxrec', id)).toBe(id);
+  expect(await renameRecording(project, 'Recordings/Taken (1).vtxrec', id)).toBe(id);
 });
 
 test('what a removed file left beside its name does no harm to the next one', async () => {
@@ -235,7 +238,7 @@ test('what a removed file left beside its name does no harm to the next one', as
   const { id, recording } = await create();
   await recordBlock(engine, datasetOf(recording), kRamp, 500_000);
   leaveJournal('Recordings/New.vtxrec');
-  project.renameRecording(id, 'Recordings/New.vtxrec');
+  await renameRecording(project, id, 'Recordings/New.vtxrec');
   const renamed = engine.parts.files.get(2).database;
   expect(renamed.prepare('pragma integrity_check').all()).toEqual([{ integrity_check: 'ok' }]);
   database.close();
@@ -245,9 +248,9 @@ test('a recording that another program has open keeps its name', async () => {
   const { id, recording, rootStorage } = await create();
   release(recording, rootStorage);
   const lock = FileLock.take(path.join(engine.folder, id));
-  expect(() => project.renameRecording(id, 'Recordings/New.vtxrec')).toThrow('is open in another program');
+  await expect(renameRecording(project, id, 'Recordings/New.vtxrec')).rejects.toThrow('is open in another program');
   lock.release();
-  expect(project.renameRecording(id, 'Recordings/New.vtxrec')).toBe('Recordings/New.vtxrec');
+  expect(await renameRecording(project, id, 'Recordings/New.vtxrec')).toBe('Recordings/New.vtxrec');
 });
 
 test('when the main process dies, half a save does not become the state of the file', async () => {

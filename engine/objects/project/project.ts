@@ -129,12 +129,13 @@ export class ProjectSysImpl implements ProjectSys {
     return openRootStorage(recordingId, mode, options, this.folder);
   }
 
-  renameRecording(currentId: string, desiredId: string): string {
+  renameRecording(currentId: string, desiredId: string, cb: Cb<string>): void {
     const core = this.find(currentId);
     const question = { folder: this.folder, from: currentId, to: desiredId, file: core?.file.number };
-    const id = getConnection().ask(kRenameRecording, question);
-    core?.moveTo(this.folder, id);
-    return id;
+    getConnection().request(kRenameRecording, question, (error, id) => {
+      if (id !== undefined) core?.moveTo(this.folder, id);
+      cb(error, id);
+    });
   }
 
   renameProject(projectRootStorage: RootStorageSys, desiredProjectPath: string): string {

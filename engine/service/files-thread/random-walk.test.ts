@@ -5,6 +5,7 @@ import { titleOf } from 'engine/protocol/frames';
 import type { DatasetSys, RecordingSys, RootStorageSys, SessionResult, StreamSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock } from 'engine/testing/sample-into';
 import { startEngine } from 'engine/testing/start-engine';
+import { renameRecording } from 'engine/testing/test-recording';
 import { requireExists } from 'libs/utility/assert';
 import { expect, test } from 'vitest';
 import { type Parts, registerLiveParts } from '../parts';
@@ -167,8 +168,10 @@ async function walkAtRandom(walk: number): Promise<void> {
     stop,
     'go on': () => files?.goOn(1 + random(5)),
     second: () => engine.clock.advance(1),
-    rename: (one, step) => {
-      one.id = project.renameRecording(one.id, `Recordings/${step}.vtxrec`);
+    rename: async (one, step) => {
+      const renamed = renameRecording(project, one.id, `Recordings/${step}.vtxrec`);
+      await settle();
+      one.id = await renamed;
     },
     copy: (one, step) => {
       if (sampled || opened.length > 3) return;

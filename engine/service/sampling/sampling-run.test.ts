@@ -14,7 +14,13 @@ import {
 import { ZorbelError } from 'engine/protocol/error';
 import type { SamplingSuspenderSys } from 'engine/protocol/types';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
-import { findDevices, listenTo, openTestRecording, type TestRecording } from 'engine/testing/test-recording';
+import {
+  findDevices,
+  listenTo,
+  openTestRecording,
+  renameRecording,
+  type TestRecording,
+} from 'engine/testing/test-recording';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { DatabaseFile } from '../storage/database-file';
 
@@ -437,9 +443,9 @@ test('so does a run that was asked for while the one before was ending', async (
 
 test('a recording that was renamed samples on, and into its new file', async () => {
   const project = new ProjectSysImpl(engine.folder);
-  const id = project.renameRecording(run.id, 'Recordings/Renamed.vtxrec');
+  const id = await renameRecording(project, run.id, 'Recordings/Renamed.vtxrec');
   await start();
-  project.renameRecording(id, 'Recordings/Again.vtxrec');
+  await renameRecording(project, id, 'Recordings/Again.vtxrec');
   await engine.clock.advance(2);
   expect(run.dataset.getBlockLengthTicks(0)).toBe(3000);
   expect(run.dataset.getSignalValue(0, '0', 0, 500)).not.toBeNaN();

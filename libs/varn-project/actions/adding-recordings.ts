@@ -74,14 +74,14 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   const makesRecording = action.recordingId === undefined;
   const isFirst = makesRecording || (addition.type === 'AddRecordingToProjectAction' && !action.recordingHolder);
   try {
-    // A new recording may get the old name of another one, and after a crash would be taken for it.
-    if (!restoring) await getStoredHistory().saveRenames?.(action);
+    // It may have the old name of another one, and after a crash would be taken for it. New ones get a name that none has had.
+    if (!restoring && !makesRecording) await getStoredHistory().saveRenames?.(action, action.recordingId);
     const holder = await action.makeOrRetrieveRecording(restoring);
     if (project.recordings.recordingHolders.includes(holder)) return; // it had stayed when the action was undone
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     if (!restoring) getStoredHistory().noteRecorded?.(action);
     const storage = requireExists(holder.storage, addition.cannotAdd);
-    project.takeBackRecording(holder);
+    await project.takeBackRecording(holder);
     action.shownBefore = project.shownRecording;
     runInAction(() => {
       addition.add(project, holder);
@@ -112,14 +112,14 @@ export async function undoAddition(action: AddsRecording, addition: Addition): P
 
 /** Opens the recording that the action made in an earlier session, or before it was undone. */
 export async function reopenRecording(action: AddsRecording): Promise<RecordingHolder> {
-  const holder = getHolder(action.getProject(), action.recordingId);
+  const holder = await getHolder(action.getProject(), action.recordingId);
   action.recordingHolder = holder;
   await holder.openRecording();
   return holder;
 }
 
 /** One that knows the recording already, since two would each save their own state into its file. Else a new one. */
-export function getHolder(project: FullProject, recordingId: string | undefined): RecordingHolder {
+export async function getHolder(project: FullProject, recordingId: string | undefined): Promise<RecordingHolder> {
   const { recordings } = project;
   const known = recordings.recordingHolders.find(holder => holder.recordingId === recordingId);
   if (known || recordingId === undefined) return known ?? recordings.makeRecordingHolder(recordingId);
@@ -127,10 +127,10 @@ export function getHolder(project: FullProject, recordingId: string | undefined)
     project.findDeletedRecording(recordingId, 'undone') ??
     [...project.recordingsToDelete].find(holder => holder.recordingId === recordingId);
   if (departed) {
-    project.giveBackName(departed);
+    await project.giveBackName(departed);
     return departed;
   }
-  project.giveBackFile(recordingId, 'undone');
+  await project.giveBackFile(recordingId, 'undone');
   // Another recording may have had the name before it was renamed.
   project.datasetPaths.takeId(recordingId);
   return recordings.makeRecordingHolder(recordingId);

@@ -6,6 +6,7 @@ import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
+import { inTurn } from './in-turn';
 import { whyRecordingMustStay } from './recording-blocks';
 import { getStoredHistory } from './stored-history';
 
@@ -46,14 +47,19 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     const holder = this.recordingHolder ?? project.recordings.getRecordingHolder(this.recordingId);
     const recording = await holder?.readRecording();
     if (!holder || !recording) throw new Error('cannot delete recording');
-    // What was done before may be done again, whatever is the case by now.
-    const reasonToStay = restoring ? undefined : whyRecordingMustStay(holder, this.recordingId);
-    if (reasonToStay) throw new Error(reasonToStay);
     this.recordingHolder = holder;
-    runInAction(() => {
-      project.deleteSessionForDataset(recording.id);
-      project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'do' });
-      project.putAsideRecording(holder);
+    await inTurn(holder, async () => {
+      if (!project.recordings.recordingHolders.includes(holder)) throw new Error('cannot delete removed recording');
+      this.recordingId = holder.recordingId;
+      // What was done before may be done again, whatever is the case by now.
+      const reasonToStay = restoring ? undefined : whyRecordingMustStay(holder, this.recordingId);
+      if (reasonToStay) throw new Error(reasonToStay);
+      getStoredHistory().beginsNow?.(this);
+      runInAction(() => {
+        project.deleteSessionForDataset(recording.id);
+        project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'do' });
+        project.putAsideRecording(holder);
+      });
     });
     await recording.completeEffects();
   }
@@ -63,9 +69,9 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     this.recordingHolder ??= project.findDeletedRecording(this.recordingId);
     const holder = requireExists(this.recordingHolder);
     const recording = requireExists(await holder.readRecording());
+    await project.takeBackRecording(holder);
     getStoredHistory().noteRecorded?.(this);
     runInAction(() => {
-      project.takeBackRecording(holder);
       project.recordings.addRecordingHolder(
         holder,
         this.originalRecordingIndex < 0 ? undefined : this.originalRecordingIndex,

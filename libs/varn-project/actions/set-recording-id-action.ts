@@ -2,6 +2,8 @@ import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohisto
 import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
+import type { RecordingHolder } from '../recording-interfaces';
+import { inTurn } from './in-turn';
 import { renameSchedulerSourceRecording } from './recording-blocks';
 import { getStoredHistory } from './stored-history';
 
@@ -42,15 +44,17 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (!holder) throw new Error(`cannot rename unknown recording: ${this.originalId}`);
     holder.enableRetryOpen(); // it may have failed because the file had another name
     if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
-    if (restoring) project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
-    else {
-      await this.whenWritten();
-      project.freeName(this.recordingId);
-      this.recordingId = this.freeId(this.recordingId, this.originalId);
-      this.announce(this.originalId, this.recordingId);
-      await holder.renameRecording(this.recordingId, false);
+    if (restoring) {
+      project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
+      renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
+      return;
     }
-    renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
+    await inTurn(holder, async () => {
+      if (!project.recordings.recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
+      this.originalId = holder.recordingId;
+      this.recordingId = await this.rename(holder, this.recordingId);
+      getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
+    });
   }
 
   async undo(): Promise<void> {
@@ -59,12 +63,26 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     const holder = project.recordings.getRecordingHolder(this.recordingId);
     if (!holder) throw new Error('cannot undo rename of unknown recording');
     if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
-    await this.whenWritten();
-    project.freeName(this.originalId);
-    this.originalId = this.freeId(this.originalId, this.recordingId);
-    this.announce(this.recordingId, this.originalId);
-    await holder.renameRecording(this.originalId, false);
-    renameSchedulerSourceRecording(project, this.recordingId, this.originalId);
+    await inTurn(holder, async () => {
+      this.originalId = await this.rename(holder, this.originalId);
+    });
+  }
+
+  /**
+   * Answers the id that the recording has then. Its drive may take long. Nothing is renamed when the project's file does not take the
+   * announcement.
+   */
+  private async rename(holder: RecordingHolder, desiredId: string): Promise<string> {
+    const project = this.getProject();
+    const { recordingId: formerId } = holder;
+    await project.datasetPaths.inTurn(async () => {
+      await project.freeName(desiredId);
+      const id = this.freeId(desiredId, formerId);
+      await this.announce(formerId, id);
+      await holder.renameRecording(id, false);
+    });
+    renameSchedulerSourceRecording(project, formerId, holder.recordingId);
+    return holder.recordingId;
   }
 
   /** The project file must name the files as they are called now. */
@@ -84,21 +102,12 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     return free;
   }
 
-  /** What has piled up for the project's file would keep the window waiting with the announcement. */
-  private async whenWritten(): Promise<void> {
-    const history = getStoredHistory();
-    if (!history.isRestoring?.(this)) await history.whenWritten?.();
-  }
-
-  /**
-   * In the turn in which the file is renamed: no other line comes between. Nothing is renamed when the project's file does not take it.
-   */
-  private announce(originalId: string, recordingId: string): void {
+  private async announce(originalId: string, recordingId: string): Promise<void> {
     const history = getStoredHistory();
     if (history.isRestoring?.(this)) return;
     const rename = new SetRecordingIdAction({ project: this.getProject(), inputs: { originalId, recordingId } });
     rename.prospective = true;
-    rename.date = this.date; // by which recovery knows the action that was being undone or redone
-    history.writeActionToStorage?.(rename);
+    rename.date = this.date; // by which recovery knows the action that was being done, undone or redone
+    await history.writeActionToStorage?.(rename);
   }
 }

@@ -5,10 +5,8 @@ import type { RecordingHolder } from '../recording-interfaces';
 interface StoredHistory {
   /** The action is being done or undone from its line, which is the only one it gets. */
   isRestoring?(action: object): boolean;
-  /** Resolves when the project's file has all that was done so far. Fails when that cannot be. */
-  whenWritten?(): Promise<void>;
-  /** The line is in the project's file when this returns. Fails when that cannot be. */
-  writeActionToStorage?(action: object): void;
+  /** Resolves when the line is in the project's file. Fails when that cannot be. */
+  writeActionToStorage?(action: object): Promise<void>;
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
@@ -25,8 +23,15 @@ interface StoredHistory {
   noteRecorded?(action: object): void;
   /** For a rename that cannot have the name that it had, before it is undone or done again. */
   useOtherName?(rename: object, takenId: string, otherId: string): void;
-  /** Resolves when the saved project knows the recordings by their present names. Only then does the action really begin. */
-  saveRenames?(action: object): Promise<void>;
+  /** The action stands behind all that was done while it waited. */
+  beginsNow?(action: object): void;
+  /** A rename of which the saved project does not know yet: no other recording may get either name. */
+  isInUnsavedRename?(recordingId: string): boolean;
+  /**
+   * For an action that brings a recording with this id, or with one that the engine chooses. Resolves when the saved project knows the
+   * recordings by their present names. Only then does the action really begin.
+   */
+  saveRenames?(action: object, recordingId?: string): Promise<void>;
 }
 
 /** That of the project, whatever dialog is open. */

@@ -117,9 +117,10 @@ class TestHolder implements RecordingHolder {
     return { recordingHolder, zorbelRecording: {} as ZorbelRecordingImpl };
   }
   createZorbelRecording = async () => ({}) as ZorbelRecordingImpl;
-  renameRecording(newId: string, restoring: boolean): void {
+  async renameRecording(newId: string, restoring: boolean): Promise<void> {
     const { datasetPaths } = this.recordings.project ?? {};
-    if (datasetPaths) this.follow(this.recordingId, datasetPaths.renameRecording(this.recordingId, newId, restoring));
+    const { recordingId: oldId } = this;
+    if (datasetPaths) this.follow(oldId, await datasetPaths.renameRecording(oldId, newId, restoring));
   }
   follow(oldId: string, newId: string): void {
     if (this.recordingId !== oldId) return;
