@@ -186,3 +186,16 @@ test('the panel on the detection goes round through the regions, however many ar
   panel.dispose();
   expect(panel.preview).toBeUndefined();
 });
+
+test('what is written right after a step has the summaries of all regions that are there', async () => {
+  opened.addRegion('1', 0, 0);
+  void opened.dataAccess.uaSetEnabledItem('Mean', false);
+  void opened.dataAccess.uaSetEnabledItem('Count', true);
+  await opened.load();
+  const writeCount = async () => (await write('as-displayed'))[4];
+  expect(await writeCount()).toBe('Old:,Count,1.000');
+  opened.addRegion('2', 1, 0);
+  expect(await writeCount()).toBe('Old:,Count,2.000');
+  opened.regions.deleteRegion('1');
+  expect(await writeCount()).toBe('Old:,Count,1.000');
+});

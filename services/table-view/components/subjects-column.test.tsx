@@ -19,7 +19,6 @@ test('the name of a subject stays beside those of its rows that are in sight', (
   const subjects = Object.keys(rows).map(name => ({ recordingId: 'a', name, displayName: name, hasSubject: true }));
   const table = new TableModel(
     partialImpl<TableDataAccess>({
-      regionTypeInfos: [{ visibleChannelsList: [] }],
       enabledGroups: [{ id: 'g', name: 'Runners' }],
       subjectsContainingRegions: subjects,
       summaryOptions: { enabledSummaries: [{ name: 'Mean' }] },
@@ -31,6 +30,7 @@ test('the name of a subject stays beside those of its rows that are in sight', (
     }),
   );
   table.onLoadChannelProperties();
+  table.drawn = { ...table.drawn, names: table.structure.getNamesOfRows() };
   renderInTheme(<SubjectsColumn table={table} />);
   const offsets = () =>
     ['Ines', 'Jonas'].map(name => {

@@ -12,7 +12,6 @@ import { computed } from 'mobx';
 import { observer } from 'mobx-react-lite';
 import { type ReactNode, useMemo } from 'react';
 import type { TableDatasetSubject } from '../table/table-dataset-subject';
-import type { TableGroup } from '../table/table-definitions';
 import {
   getGroupBlockHeight,
   getSubjectBlockHeight,
@@ -20,6 +19,7 @@ import {
   kTableRowHeightPixels,
 } from '../table/table-layout';
 import type { TableModel } from '../table/table-model';
+import type { GroupNames } from '../table/table-structure';
 import { RecordingSignalInclusion, RecordingSubjectInclusion } from './signal-inclusion';
 
 export const kTableGroupHelp = (
@@ -30,41 +30,40 @@ export const kTableGroupHelp = (
 );
 
 export const SubjectsColumn = observer(function SubjectsColumn({ table }: { table: TableModel }) {
-  const { dataAccess, structure, params } = table;
-  const [info] = dataAccess.regionTypeInfos;
-  if (!info) return null;
   let nextTop = 0;
   return (
-    <Column style={{ width: params.subjectsColumnWidth }}>
-      {structure.getGroupBlocks(info).map(({ group }) => {
+    <Column style={{ width: table.params.subjectsColumnWidth }}>
+      {table.drawn.names.map(names => {
         const top = nextTop;
-        nextTop += structure.getGroupBlockHeightPixels(group, info);
-        return <GroupBlock key={group.id} table={table} group={group} top={top} />;
+        nextTop += getGroupBlockHeight(names.summaries.length, heightOf(names.subjects));
+        return <GroupBlock key={names.group.id} table={table} names={names} top={top} />;
       })}
     </Column>
   );
 });
 
+const heightOf = (subjects: GroupNames['subjects']): number =>
+  subjects.reduce((height, { rowCount }) => height + getSubjectBlockHeight(rowCount), 0);
+
 interface GroupBlockProps {
   table: TableModel;
-  group: TableGroup;
+  names: GroupNames;
   /** In pixels, as in the grid. */
   top: number;
 }
 
-const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBlockProps) {
-  const { dataAccess, structure } = table;
-  const { groupDisplayOptions, summaryOptions } = dataAccess;
-  const { name } = group;
-  const isExpanded = groupDisplayOptions.isGroupExpanded(name);
-  const subjects = structure.getSubjectsWithRows(group);
-  const summaryNames = summaryOptions.enabledSummaries.map((summary, index, all) => (
-    <SummaryName key={summary.name} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
-      {summary.name}
+const GroupBlock = observer(function GroupBlock({ table, names, top }: GroupBlockProps) {
+  const { groupDisplayOptions } = table.dataAccess;
+  const { isExpanded, summaries, subjects } = names;
+  const { name } = names.group;
+  const summaryNames = summaries.map((summary, index, all) => (
+    <SummaryName key={summary} data-last-header={(!isExpanded && index === all.length - 1) || undefined}>
+      {summary}
     </SummaryName>
   ));
-  const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !isExpanded);
-  let nextTop = top + getGroupBlockHeight(summaryOptions.enabledSummaries.length, 0);
+  // What is drawn may be behind: a second click takes back the first.
+  const toggle = () => groupDisplayOptions.uaSetGroupExpanded(name, !groupDisplayOptions.isGroupExpanded(name));
+  let nextTop = top + getGroupBlockHeight(summaries.length, 0);
   return (
     <>
       <GroupHeader
@@ -83,22 +82,23 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
         </GroupName>
         {summaryNames.slice(1)}
       </GroupHeader>
-      {isExpanded &&
-        subjects.map((subject, index) => {
-          const subjectTop = nextTop;
-          nextTop += structure.getSubjectBlockHeightPixels(subject);
-          return (
-            <SubjectRow
-              key={`${subject.recordingId}\n${subject.name}`}
-              table={table}
-              subject={subject}
-              top={subjectTop}
-              index={index}
-              count={subjects.length}
-              others={neighbours(subjects, index)}
-            />
-          );
-        })}
+      {subjects.map(({ subject, rowCount }, index) => {
+        const subjectTop = nextTop;
+        nextTop += getSubjectBlockHeight(rowCount);
+        return (
+          <SubjectRow
+            key={`${subject.recordingId}\n${subject.name}`}
+            table={table}
+            subject={subject}
+            rowCount={rowCount}
+            top={subjectTop}
+            index={index}
+            count={subjects.length}
+            above={subjects[index - 1]?.subject.displayName}
+            below={subjects[index + 1]?.subject.displayName}
+          />
+        );
+      })}
     </>
   );
 });
@@ -106,21 +106,20 @@ const GroupBlock = observer(function GroupBlock({ table, group, top }: GroupBloc
 interface SubjectRowProps {
   table: TableModel;
   subject: TableDatasetSubject;
+  rowCount: number;
   top: number;
   /** Within its group of so many. */
   index: number;
   count: number;
-  /** The names above and below it, from which it can be told where there is no room for all of it. */
-  others: readonly string[];
+  /** Names from which it can be told where there is no room for all of it. With others as they were it is not drawn again. */
+  above: string | undefined;
+  below: string | undefined;
 }
 
-const neighbours = (subjects: readonly TableDatasetSubject[], index: number): string[] =>
-  [subjects[index - 1], subjects[index + 1]].flatMap(subject => subject?.displayName ?? []);
-
-export const SubjectRow = observer(function SubjectRow({ table, subject, top, index, count, others }: SubjectRowProps) {
+export const SubjectRow = observer(function SubjectRow(props: SubjectRowProps) {
+  const { table, subject, rowCount, top, index, count, above, below } = props;
   const { dataAccess } = table;
   const [isOpen, setIsOpen] = usePopupOpen();
-  const rows = dataAccess.getMaximumRegionsOfSameTypeInSubject(subject);
   const { recordingId, name, displayName, hasSubject } = subject;
   const isPartlyExcluded =
     dataAccess.hasExcludedCells &&
@@ -128,7 +127,7 @@ export const SubjectRow = observer(function SubjectRow({ table, subject, top, in
       .getSignalsForTableDatasetSubject(subject)
       .some(signal => !dataAccess.cellsAreIncluded(recordingId, name, signal.name));
   const Inclusion = hasSubject ? RecordingSubjectInclusion : RecordingSignalInclusion;
-  const height = getSubjectBlockHeight(rows);
+  const height = getSubjectBlockHeight(rowCount);
   return (
     <SubjectBox
       title={displayName}
@@ -148,7 +147,7 @@ export const SubjectRow = observer(function SubjectRow({ table, subject, top, in
                   title={localise('table-subjects-column.excluded', 'Some signals are excluded')}
                 />
               )}
-              <ClippedName name={displayName} others={others} />
+              <ClippedName name={displayName} others={[above, below].filter(name => name !== undefined)} />
             </SubjectName>
           </PopoverTrigger>
           {isOpen && <Inclusion dataAccess={dataAccess} subject={subject} />}

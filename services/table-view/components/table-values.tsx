@@ -26,7 +26,7 @@ interface TableValuesProps {
 }
 
 export const TableValues = observer(function TableValues({ table, width, height }: TableValuesProps) {
-  const { cells, rowHeights, columnWidths } = table.table2D;
+  const { cells, rowHeights, columnWidths } = table.drawn;
   const { data } = table.dataAccess;
   const scroller = useRef<HTMLDivElement>(null);
   const [readValues, redraw] = useUnhurriedReading();
@@ -118,8 +118,8 @@ const indexesOf = ({ first, last }: { first: number; last: number }): number[] =
 
 /** Around the values of the region that the selected cell belongs to. */
 const SelectionOverlay = observer(function SelectionOverlay({ table }: { table: TableModel }) {
-  const { dataAccess, structure, table2D } = table;
-  const { cells, rowHeights, columnWidths } = table2D;
+  const { dataAccess, structure, drawn } = table;
+  const { cells, rowHeights, columnWidths } = drawn;
   const place = getSelectionCoords(dataAccess, structure, cells, rowHeights, columnWidths);
   return place ? <RegionRow style={{ ...place }} /> : null;
 });

@@ -9,7 +9,7 @@ import {
 } from 'libs/range-calc/units-text';
 import { PromiseWithResolve } from 'libs/utility/promise';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
-import { action, computed, observable, runInAction } from 'mobx';
+import { action, computed, observable, observableRef, runInAction } from 'mobx';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import type { SummaryCalculation } from './summary-calculations';
 import type { TableChannel } from './table-channel';
@@ -46,7 +46,9 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
   @observable private accessor _forceRecalculate = 0;
   paused = false;
   /** What the value was worked out of. */
-  private sources: readonly Source[] = [];
+  @observableRef private accessor sources: readonly Source[] = [];
+  /** What the run under way works it out of, unless that was interrupted. */
+  private sourcesOfRun: readonly Source[] | undefined;
   /** Ends the waiting of the run that is under way. */
   pausedPromise = new PromiseWithResolve();
   calcCounter = 0;
@@ -65,11 +67,15 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
 
   // What it shows
 
+  /** Regions may have come or gone since it was worked out: it is not known again from that step on. */
+  @computed private get knownValue(): SummaryValue {
+    return this._value === undefined || !this.isMadeOf(this.sources) ? undefined : this._value;
+  }
   get value(): number | string | undefined {
-    return this._value ?? undefined;
+    return this.knownValue ?? undefined;
   }
   get hasResult(): boolean {
-    return this._value !== undefined;
+    return this.knownValue !== undefined;
   }
   get isCalculating(): boolean {
     return !this.hasResult;
@@ -101,7 +107,7 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
     return typeof value === 'number' ? value * scale(this.getUnitPrefixForColumn()) : value;
   }
   @computed get displayValue(): string {
-    const { _value: value, prefixedValue, summaryCalculation } = this;
+    const { knownValue: value, prefixedValue, summaryCalculation } = this;
     if (value === null) return '';
     if (value === undefined) return '-';
     const delta = this.hasDelta && !summaryCalculation.deltaNotRelevant ? 'Δ\u00a0' : '';
@@ -144,6 +150,10 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
   /** Ends with the run, also when that was interrupted and the value is still not known. */
   async calculate(): Promise<SummaryValue> {
     if (this.isUpToDate) return this._value;
+    if (this.calculateValuePromise && this.isRunningForAll) {
+      await this.calculateValuePromise.promise;
+      return this.knownValue;
+    }
     return this.doCalculate(true) as Promise<SummaryValue>;
   }
   @action forceRecalculate(): void {
@@ -188,6 +198,7 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
     }
     const { group } = this;
     const sources = this.findSources();
+    this.sourcesOfRun = sources;
     if (!group || !sources) return undefined;
     const requests = sources.map(({ calculation, regions }) => calculation.getValuesForRegions(regions, group, this));
     try {
@@ -216,6 +227,7 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
       console.warn(error);
       if (counter !== this.calcCounter) return undefined;
       runInAction(() => {
+        this.sources = sources;
         this.isError = true;
         this.setValue(null);
       });
@@ -237,20 +249,26 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
     return sources;
   }
   /** Calculations tell when values of theirs become void; here it is seen which regions came and went. */
-  private get isUpToDate(): boolean {
-    if (!this.hasResult || this.isError) return false;
+  private isMadeOf(former: readonly Source[]): boolean {
     const sources = this.findSources();
     return (
-      sources?.length === this.sources.length &&
+      sources?.length === former.length &&
       sources.every(({ calculation, regions }, index) => {
-        const before = this.sources[index];
-        return (
-          calculation.tellsOfChanges &&
-          calculation === before?.calculation &&
-          arraysContainSameObjects(regions, before.regions)
-        );
+        const before = former[index];
+        if (calculation !== before?.calculation) return false;
+        return regions === before.regions || arraysContainSameObjects(regions, before.regions);
       })
     );
+  }
+  private get isUpToDate(): boolean {
+    return this.hasResult && this.keepsValue;
+  }
+  /** Until its calculations say otherwise. */
+  private get keepsValue(): boolean {
+    return !this.isError && this.sources.every(({ calculation }) => calculation.tellsOfChanges);
+  }
+  private get isRunningForAll(): boolean {
+    return this.sourcesOfRun !== undefined && this.isMadeOf(this.sourcesOfRun);
   }
   private get sourceCalculations() {
     return this.getCalcDesc()?.calcForEachDataset;
@@ -261,9 +279,18 @@ export class SummaryCellCalculationImpl implements ColumnSummary {
     return bySubject !== undefined && [...bySubject.values()].includes(calculation as ColumnRangeCalculation);
   }
 
-  /** A value that still holds is kept. */
-  @action pause(): void {
-    if (!this.isUpToDate) this.setValue(undefined);
+  /** When regions may have come or gone. A run that goes by those that there are comes to its end. */
+  pause(): void {
+    if (!this.keepsValue) this.setValue(undefined);
+    if (!this.loading || !this.isRunningForAll) this.interrupt();
+  }
+  /** Values have become void, which a run under way may have taken. */
+  clear(): void {
+    this.setValue(undefined);
+    this.interrupt();
+  }
+  private interrupt(): void {
+    this.sourcesOfRun = undefined;
     this.paused = true;
     this.pausedPromise.resolve();
   }

@@ -1,3 +1,4 @@
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Deserialize } from 'libs/persistence/load';
 import { deserializeMap, serializeMap } from 'libs/persistence/maps';
 import type { Serialize } from 'libs/persistence/save';
@@ -11,6 +12,7 @@ import { TableCalcSettingsDescriptor, TableCalcSettingsDescriptors } from './tab
 import type { TableContents } from './table-contents';
 import { kDefaultCalcTemplate } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
+import type { TableRecording } from './table-recording';
 
 /** Stored number: never change it. */
 const kVersion = 1;
@@ -44,6 +46,8 @@ export class TableCalcDescriptors {
   /** The same objects, and those that wait for their signal to come back. */
   userAddedCalculations: DescriptorsMap = makeMap();
   settingsDescriptors = new TableCalcSettingsDescriptors();
+  /** The regions for which each recording has its calculations: only those that have others by now are looked at. */
+  private readonly lookedAt = new Map<Dataset, TableRecording['types']>();
   project: FullProject | undefined;
   dataAccess: TableContents | undefined;
   private stopFollowing: (() => void) | undefined;
@@ -91,6 +95,7 @@ export class TableCalcDescriptors {
   dispose(): void {
     this.stopFollowing?.();
     this.stopFollowing = undefined;
+    this.lookedAt.clear();
     this.settingsDescriptors.dispose();
     for (const descriptor of this.all) descriptor.dispose();
   }
@@ -228,12 +233,20 @@ export class TableCalcDescriptors {
   }
   /** What no region needs any more would still have a say in the units of its column. */
   @action releaseUnneeded(): void {
+    const { tableRecordings } = this.access;
+    for (const dataset of new Set([...this.lookedAt.keys(), ...tableRecordings.keys()])) {
+      const types = tableRecordings.get(dataset)?.types;
+      if (this.lookedAt.get(dataset) === types) continue;
+      if (types) this.lookedAt.set(dataset, types);
+      else this.lookedAt.delete(dataset);
+      this.releaseUnneededOf(dataset);
+    }
+  }
+  private releaseUnneededOf(dataset: Dataset): void {
     for (const [regionType, title, unit, classes] of walk(this.calculationDescriptors)) {
-      const channel = new TableChannelDescriptor(regionType, title, unit);
-      for (const descriptor of classes.values()) {
-        const { calcForEachDataset } = descriptor;
-        for (const [dataset, subjectName, calculation] of [...calcForEachDataset]) {
-          if (this.access.getOwnRegions(channel, dataset, subjectName).length > 0) continue;
+      for (const { calcForEachDataset } of classes.values()) {
+        for (const [subjectName, calculation] of [...(calcForEachDataset.getMap2(dataset) ?? [])]) {
+          if (this.access.getOwnRegions({ regionType, title, unit }, dataset, subjectName).length > 0) continue;
           calcForEachDataset.delete(dataset, subjectName);
           calculation.dispose();
         }

@@ -136,15 +136,14 @@ function makeRowsOfSubject(
   const styling = currentStyling.get();
   const count = structure.getMaxSubjectBlockRows(subject);
   const regions = info ? structure.getRowsForSubjectBlock(subject, info) : [];
+  const makeCells = info && structure.getCellMaker(group, subject, info);
   const rows = new RowsBuilder();
   for (let row = 0; row < count; row++) {
     const { region } = regions[row] ?? {};
-    const models = region
-      ? structure.getCellsForRegion(group, subject, region)
-      : (fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty')) ?? [
-          ['empty'],
-        ]);
-    rows.add(models, styling.of({ index: row, count }, place), region);
+    const models =
+      (region && makeCells?.(region)) ??
+      fillers?.map(({ calculations }) => Array<CellModel>(Math.max(1, calculations.length)).fill('empty'));
+    rows.add(models ?? [['empty']], styling.of({ index: row, count }, place), region);
   }
   return rows;
 }
@@ -191,26 +190,23 @@ class RowsBuilder implements Cells {
       const ofSignal = models[signal] ?? [];
       for (let index = 0; index < ofSignal.length; index++) {
         const edge = index < ofSignal.length - 1 ? 'between' : signal < models.length - 1 ? 'ofSignal' : 'ofBlock';
-        const styles = styling[edge];
-        this.fit(row, cells.length, styles);
+        const { styles, height, width } = styling[edge];
+        this.rowHeights[row] = Math.max(this.rowHeights[row] ?? 0, height);
+        this.columnWidths[cells.length] = Math.max(this.columnWidths[cells.length] ?? 0, width);
         cells.push(makeTableCell(ofSignal[index], region, styles));
       }
     }
   }
-  private fit(row: number, column: number, styles: CellStyles): void {
-    let height = kTableRowHeightPixels;
-    let width = kTableCellWidthPix;
-    for (const { addedRowHeight, addedColumnWidth } of styles) {
-      height += addedRowHeight;
-      width += addedColumnWidth;
-    }
-    this.rowHeights[row] = Math.max(this.rowHeights[row] ?? 0, height);
-    this.columnWidths[column] = Math.max(this.columnWidths[column] ?? 0, width);
-  }
 }
 
+/** With the room that a cell takes in them. */
+interface SizedStyles {
+  readonly styles: CellStyles;
+  readonly height: number;
+  readonly width: number;
+}
 /** The styles of a row's cells: between two of a signal, at the end of a signal, and at that of the block. */
-type RowStyling = Readonly<Record<'between' | 'ofSignal' | 'ofBlock', CellStyles>>;
+type RowStyling = Readonly<Record<'between' | 'ofSignal' | 'ofBlock', SizedStyles>>;
 
 /** Of the active theme. There are few combinations, and many cells. */
 class Styling {
@@ -235,7 +231,14 @@ class Styling {
     const key = names.join();
     const known = this.known.get(key);
     if (known) return known;
-    const withEdge = (edge: StyleName) => [...names, edge].flatMap(name => (name ? this.style[name] : []));
+    const withEdge = (edge: StyleName): SizedStyles => {
+      const styles = [...names, edge].flatMap(name => (name ? this.style[name] : []));
+      return {
+        styles,
+        height: styles.reduce((height, { addedRowHeight }) => height + addedRowHeight, kTableRowHeightPixels),
+        width: styles.reduce((width, { addedColumnWidth }) => width + addedColumnWidth, kTableCellWidthPix),
+      };
+    };
     const styling = {
       between: withEdge('kCalcPaddingRight'),
       ofSignal: withEdge('kPaddingRight'),

@@ -37,7 +37,7 @@ import { TableDatasetSubject } from './table-dataset-subject';
 import type { TableGroup } from './table-definitions';
 import { CellDescriptor, type TableChannelDescriptor } from './table-descriptors';
 import { SetEnabledRegionAction, SetSummaryCalculationAction } from './table-display-actions';
-import { type RegionsOfCells, TableRecording } from './table-recording';
+import { type RegionsOfCells, type RegionsOfType, TableRecording } from './table-recording';
 import { TableRegionOptions, TableRegionTypeOptions } from './table-region-options';
 import { TableSummaryOptions } from './table-summary-options';
 import { TableUIState } from './table-ui-state';
@@ -245,6 +245,10 @@ export class TableDataAccess implements TableContents, TableOfActions {
   }
   getRegionsForSubject({ recordingId, name }: TableDatasetSubject): readonly ReadonlyRegion[] {
     return this.getTableRecording(recordingId)?.getRegionsOfSubject(name) ?? [];
+  }
+  /** Those of one type, with the signals that each has. */
+  getStatesOfRegions({ recordingId }: TableDatasetSubject, regionType: string): RegionsOfType['states'] {
+    return this.getTableRecording(recordingId)?.types.get(regionType)?.states ?? new Map();
   }
   subjectHasRegions(subject: TableDatasetSubject): boolean {
     return this.getRegionsForSubject(subject).length > 0;

@@ -24,6 +24,7 @@ import type { TableDataAccess } from './table-data-access';
 import { type ColumnRangeCalculation, kRegionMetadataCategory } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 import { kMaxNumCalculations } from './table-layout';
+import type { RegionSignalState } from './table-recording';
 import { TableSummaryDataImpl } from './table-summary-data';
 
 const kChunkSize = 500;
@@ -236,24 +237,33 @@ export class TableDataImpl {
     return this.calculateSummaryCalcs();
   }
 
-  /** For all regions, unless some are given. */
-  @action private updateRangeCalculationsListForRegions(regions?: ReadonlySet<ReadonlyRegion>): void {
-    const { regionTypeInfos, calcDescriptors } = this.dataAccess;
-    for (const { regionType, recordings } of regionTypeInfos) {
-      const titles = calcDescriptors.calculationDescriptors.get(regionType);
-      // Regions that share their states need the same calculations: with thousands of regions, few are left to be looked at.
-      const done = new Set<object>();
-      for (const [region, states] of recordings.flatMap(recording => [...recording.states])) {
-        if (!titles || done.has(states) || regions?.has(region) === false) continue;
-        done.add(states);
-        for (const { displayName, subjectName, unitName, hasCells } of states) {
-          const descriptors = unitName !== undefined && hasCells && titles.get(displayName)?.get(unitName);
-          if (!descriptors) continue;
-          for (const descriptor of descriptors.values()) {
-            if (descriptor.hasDataset(region.dataset, subjectName)) continue;
-            this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
-          }
+  /** Makes those that are missing for all regions, unless some are given. */
+  @action private updateRangeCalculationsListForRegions(regions?: Iterable<ReadonlyRegion>): void {
+    const { tableRecordings } = this.dataAccess;
+    if (!regions) {
+      for (const { types } of tableRecordings.values()) {
+        for (const { examples } of types.values()) {
+          for (const [states, region] of examples) this.updateRangeCalculationsOf(region, states);
         }
+      }
+      return;
+    }
+    const done = new Map<string, Set<object>>();
+    for (const region of regions) {
+      const states = tableRecordings.get(region.dataset)?.getStates(region) ?? [];
+      const ofType = done.get(region.type) ?? new Set();
+      if (!ofType.has(states)) this.updateRangeCalculationsOf(region, states);
+      done.set(region.type, ofType.add(states));
+    }
+  }
+  private updateRangeCalculationsOf(region: ReadonlyRegion, states: readonly RegionSignalState[]): void {
+    const titles = this.dataAccess.calcDescriptors.calculationDescriptors.get(region.type);
+    for (const { displayName, subjectName, unitName, hasCells } of states) {
+      const descriptors = unitName !== undefined && hasCells && titles?.get(displayName)?.get(unitName);
+      if (!descriptors) continue;
+      for (const descriptor of descriptors.values()) {
+        if (descriptor.hasDataset(region.dataset, subjectName)) continue;
+        this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
       }
     }
   }
@@ -331,6 +341,15 @@ export class TableDataImpl {
       }
       return;
     }
+    // Most rows have their calculations already: a new region has all of them looked at again.
+    const begun = performance.now();
+    while (loadedRows.size < world.length && performance.now() - begun < kMostMsAtOnce) this.loadChunk(world, position);
+    if (loadedRows.size < world.length) requestTimeout(() => this.loadNextChunks());
+    else this.loadNextChunks();
+  }
+
+  private loadChunk(world: World, position: RowRange): void {
+    const { loadedRows } = this;
     const rows: (readonly TableCell[])[] = [];
     const take = (first: number, step: 1 | -1) => {
       for (let row = first, left = kChunkSize; left > 0 && row >= 0 && row < world.length; row += step) {
@@ -345,7 +364,6 @@ export class TableDataImpl {
       take(Math.max(0, position.stopRow), 1);
     });
     this.updateRangeCalculationsList(regionsOf(rows));
-    requestTimeout(() => this.loadNextChunks());
   }
 
   private async calculateSummaryCalcs(): Promise<SummaryValue[]> {
@@ -469,8 +487,7 @@ export class TableDataImpl {
     this.anyDataInvalidationCount++;
     for (const summary of this.summaryCalcs) {
       if (!this.voidColumns.has(summary.getCalcDesc()) && !this.voidColumns.has(undefined)) continue;
-      summary.setValue(undefined);
-      summary.pause(); // a run that is under way may have taken what is void now
+      summary.clear();
     }
     if ([...this.voidColumns.values()].includes(true)) {
       clearTimeout(this.summaryStart);

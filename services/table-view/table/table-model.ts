@@ -1,3 +1,4 @@
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import { Persistable, persistableClass } from 'libs/persistence/index';
 import { requireExists } from 'libs/utility/assert';
 import { clearRequestTimeout, requestTimeout } from 'libs/utility/timing';
@@ -7,7 +8,15 @@ import type { RegionPreview } from './table-cells';
 import { getTableCells2D, type Table2D } from './table-cells-2d';
 import type { TableDataAccess } from './table-data-access';
 import { TableParamsImpl } from './table-params';
-import { TableStructure } from './table-structure';
+import { type GroupNames, TableStructure } from './table-structure';
+
+/** The grid with what stands beside its rows. */
+export interface DrawnTable extends Pick<Table2D, 'cells' | 'rowHeights' | 'columnWidths'> {
+  readonly names: readonly GroupNames[];
+  /** Others have other headers. */
+  readonly columns: readonly object[];
+}
+const kNothingDrawn: DrawnTable = { cells: [], rowHeights: [], columnWidths: [], names: [], columns: [] };
 
 /** The table as its view draws it. `init` starts it, whenever the view is shown; `dispose` ends that. */
 @persistableClass('TableModel')
@@ -15,6 +24,8 @@ export class TableModel extends Persistable {
   @observableRef private accessor currentStructure: TableStructure | undefined;
   @observable accessor scrollTop = 0;
   @observable accessor scrollLeft = 0;
+  /** A frame behind `table2D` while its columns stay: whoever changes regions does not wait for the grid. */
+  @observableRef accessor drawn = kNothingDrawn;
   /** The place of the view in the window. */
   layout: ResizablePanelBase | undefined;
   private currentParams: TableParamsImpl | undefined;
@@ -45,6 +56,15 @@ export class TableModel extends Persistable {
   @computed get table2D(): Table2D {
     return getTableCells2D(this.dataAccess, this.structure);
   }
+  private makeDrawn(): DrawnTable {
+    const { dataAccess, structure, columns } = this;
+    const names = dataAccess.data.initCalled ? structure.getNamesOfRows() : [];
+    return { ...getTableCells2D(dataAccess, structure), names, columns };
+  }
+  private get columns(): readonly object[] {
+    const { enabledRegionTypeInfos, calculatedColumns } = this.dataAccess;
+    return [...enabledRegionTypeInfos.map(({ visibleColumns }) => visibleColumns), ...calculatedColumns];
+  }
   get initialized(): boolean {
     return this.dataAccess.data.initialized;
   }
@@ -57,19 +77,30 @@ export class TableModel extends Persistable {
     // Until then there are no cells: those of a large table would hold up the window together with all that they follow from.
     const begins = requestTimeout(() => dataAccess.data.setInitCalled());
     const stopFollowing = reaction(
-      () => this.table2D.cells,
-      cells => dataAccess.data.updateWorld(cells),
-      // A grid takes a while: whoever changed something does not wait for it.
-      { fireImmediately: true, scheduler: run => void requestTimeout(run) },
+      // Not through `table2D`: to see whether that has changed it would be worked out within the step.
+      () => this.makeDrawn(),
+      action(drawn => {
+        this.drawn = drawn;
+        dataAccess.data.updateWorld(drawn.cells);
+      }),
+      {
+        fireImmediately: true,
+        // Headers are drawn at once, and must not stand above values of others.
+        scheduler: run => {
+          if (arraysContainSameObjects(this.columns, this.drawn.columns)) requestTimeout(run);
+          else run();
+        },
+      },
     );
     this.stopFollowing = () => {
       clearRequestTimeout(begins);
       stopFollowing();
     };
   }
-  dispose(): void {
+  @action dispose(): void {
     this.stopFollowing?.();
     this.stopFollowing = undefined;
+    this.drawn = kNothingDrawn;
     this.access?.dispose();
   }
 

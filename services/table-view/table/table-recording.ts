@@ -33,6 +33,8 @@ export interface RegionsOfType {
   readonly dataset: Dataset;
   /** By region, since copies of a recording have regions of the same ids. Those that are alike share their list. */
   readonly states: ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]>;
+  /** For each list that some share, one of them. */
+  readonly examples: ReadonlyMap<readonly RegionSignalState[], ReadonlyRegion>;
   /** By column: the last one, whose colour counts. */
   readonly signals: ReadonlyMap<string, RegionSignalState>;
   /** By column, with an entry for each subject. */
@@ -118,7 +120,7 @@ export class TableRecording {
       const counts = new Map<string, number>();
       for (const region of regions) {
         const { type } = region;
-        if (enabledTypes.has(type) && haveSignalOf(this.getStates(region), name, visibleTitles)) {
+        if (enabledTypes.has(type) && hasSignalOf(this.getStates(region), name, visibleTitles)) {
           counts.set(type, (counts.get(type) ?? 0) + 1);
         }
       }
@@ -134,6 +136,7 @@ function describeType(
 ): RegionsOfType {
   const signals = new Map<string, RegionSignalState>();
   const cells = new Map<string, (RegionsOfCells & { regions: ReadonlyRegion[] })[]>();
+  const examples = new Map<readonly RegionSignalState[], ReadonlyRegion>();
   const listsOf = new Map<readonly RegionSignalState[], ReadonlyRegion[][]>();
   const getList = ({
     displayName,
@@ -159,10 +162,11 @@ function describeType(
       }
       lists = ofRegion.map(getList).filter(list => list !== undefined);
       listsOf.set(ofRegion, lists);
+      examples.set(ofRegion, region);
     }
     for (const regions of lists) regions.push(region);
   }
-  return { dataset, states, signals, cells };
+  return { dataset, states, examples, signals, cells };
 }
 
 const statesOfRegions = new WeakMap<ReadonlyRegion, IComputedValue<readonly RegionSignalState[]>>();
@@ -171,7 +175,7 @@ const statesOfRegions = new WeakMap<ReadonlyRegion, IComputedValue<readonly Regi
  * The signals that have data there. A region that stays as it is keeps its states while others come and go. Most have all
  * signals, and share theirs.
  */
-export function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
+function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
   const { signalSet, dataset, blocks } = region;
   const { specificIds, subject } = signalSet;
   // Generated ones also have columns of signals that they do not cover.
@@ -186,10 +190,12 @@ export function getSignalStates(region: ReadonlyRegion): readonly RegionSignalSt
   return states.get();
 }
 
-/** Whether the subject has data there of a signal with one of the titles. */
-export const hasSignalOf = (region: ReadonlyRegion, name: string, titles: ReadonlySet<string>): boolean =>
-  haveSignalOf(getSignalStates(region), name, titles);
-const haveSignalOf = (states: readonly RegionSignalState[], name: string, titles: ReadonlySet<string>): boolean =>
+/** Whether the subject has data of a signal with one of the titles in a region with these signals. */
+export const hasSignalOf = (
+  states: readonly RegionSignalState[] = [],
+  name: string,
+  titles: ReadonlySet<string>,
+): boolean =>
   states.some(({ subjectName, displayName, hasCells }) => hasCells && subjectName === name && titles.has(displayName));
 
 const sharedStates = new WeakMap<Dataset, Map<string, IComputedValue<readonly RegionSignalState[]>>>();

@@ -8,7 +8,7 @@ import { _isComputingDerivation } from 'mobx';
 import type { TableCalculatedColumn } from './calculated-column';
 import type { RangeCalcDescriptor } from './range-calc-descriptor';
 import { type CellModel, type CellRow, type RegionPreview, SummaryCell, ValueCell } from './table-cells';
-import type { RegionTypeInfo, TableChannel } from './table-channel';
+import type { ChannelColumns, RegionTypeInfo, TableChannel } from './table-channel';
 import type { TableDataAccess } from './table-data-access';
 import type { TableDatasetSubject } from './table-dataset-subject';
 import type { ColumnRangeCalculation, TableGroup } from './table-definitions';
@@ -20,7 +20,7 @@ import {
   kChannelsListHeight,
   kTableColumnPad,
 } from './table-layout';
-import { getSignalStates, hasSignalOf } from './table-recording';
+import { hasSignalOf, type RegionSignalState } from './table-recording';
 import type { TableSelection } from './table-selection';
 import type { TableSummaryDataRowImpl } from './table-summary-data';
 
@@ -53,6 +53,13 @@ export interface CalculatedSummaryRow extends Block {
 export interface SubjectBlock extends Block {
   readonly column: TableColumn;
   readonly subject: TableDatasetSubject;
+}
+/** What stands beside the rows of a group: its name with those of its summaries, then its subjects, unless it is collapsed. */
+export interface GroupNames {
+  readonly group: TableGroup;
+  readonly isExpanded: boolean;
+  readonly summaries: readonly string[];
+  readonly subjects: readonly { readonly subject: TableDatasetSubject; readonly rowCount: number }[];
 }
 export interface RegionRow extends Block {
   readonly subject: TableDatasetSubject;
@@ -175,12 +182,23 @@ export class TableStructure {
   getSubjectsWithRows(group: TableGroup): readonly TableDatasetSubject[] {
     return this.dataAccess.getSubjectsInGroup(group).filter(subject => this.getMaxSubjectBlockRows(subject) > 0);
   }
+  getNamesOfRows(): GroupNames[] {
+    const { enabledGroups, groupDisplayOptions, summaryOptions } = this.dataAccess;
+    const summaries = summaryOptions.enabledSummaries.map(({ name }) => name);
+    return enabledGroups.map(group => {
+      const isExpanded = groupDisplayOptions.isGroupExpanded(group.name);
+      const shown = isExpanded ? this.getSubjectsWithRows(group) : [];
+      const subjects = shown.map(subject => ({ subject, rowCount: this.getMaxSubjectBlockRows(subject) }));
+      return { group, isExpanded, summaries, subjects };
+    });
+  }
   /** Regions of the type with some signal of the subject that is shown. */
   getRowsForSubjectBlock(subject: TableDatasetSubject, { regionType, visibleTitles }: RegionTypeInfo): RegionRow[] {
     const { dataAccess } = this;
+    const states = dataAccess.getStatesOfRegions(subject, regionType);
     return dataAccess
       .getRegionsForSubject(subject)
-      .filter(region => region.type === regionType && hasSignalOf(region, subject.name, visibleTitles))
+      .filter(region => hasSignalOf(states.get(region), subject.name, visibleTitles))
       .map(region => ({ structure: this, dataAccess, subject, region }));
   }
   /** Such a column has summaries only. */
@@ -198,27 +216,48 @@ export class TableStructure {
     selectedChannel?: TableChannelDescriptor,
   ): CellModel[][] {
     const info = requireExists(this.dataAccess.regionTypeInfos.find(other => other.regionType === region.type));
-    const { regionType } = info;
+    return this.getCellMaker(group, subject, info, selectedChannel)(region);
+  }
+  /**
+   * The same for all regions of a type that a subject has. There are as many cells as regions times columns: what they follow
+   * from is read once, and looked through once for regions that have the same signals.
+   */
+  getCellMaker(
+    group: TableGroup,
+    subject: TableDatasetSubject,
+    { regionType, visibleColumns }: RegionTypeInfo,
+    selectedChannel?: TableChannelDescriptor,
+  ): (region: ReadonlyRegion) => CellModel[][] {
     const channels = selectedChannel
-      ? info.visibleColumns.filter(({ title, unit }) =>
+      ? visibleColumns.filter(({ title, unit }) =>
           selectedChannel.equals(new TableChannelDescriptor(regionType, title, unit)),
         )
-      : info.visibleColumns;
-    if (channels.length === 0) return [['empty']];
+      : visibleColumns;
+    if (channels.length === 0) return () => [['empty']];
     const { dataAccess, channelProperties: preview } = this;
-    const row: CellRow = { region, regionType, subject, group, dataAccess, preview };
-    // Read once: there are as many cells as regions times columns.
-    const subjectName = subject.name;
-    const signals = getSignalStates(region).filter(signal => signal.subjectName === subjectName);
-    const included = dataAccess.includedCells.get(region.dataset.id)?.get(subjectName);
-    return channels.map(({ title, unit, columns }) => {
-      const hasValue = signals.some(
-        signal => signal.hasCells && signal.displayName === title && signal.unitName === unit,
+    const { name, recordingId } = subject;
+    const states = dataAccess.getStatesOfRegions(subject, regionType);
+    const included = channels.filter(({ title }) => dataAccess.cellsAreIncluded(recordingId, name, title));
+    const known = new Map<readonly RegionSignalState[] | undefined, ReadonlySet<ChannelColumns>>();
+    const findShown = (signals: readonly RegionSignalState[] = []) => {
+      const own = signals.filter(({ hasCells, subjectName }) => hasCells && subjectName === name);
+      return new Set(
+        included.filter(({ title, unit }) =>
+          own.some(signal => signal.displayName === title && signal.unitName === unit),
+        ),
       );
-      const isShown = hasValue && included?.get(title) !== false;
-      if (columns.length === 0) return ['empty'];
-      return columns.map((column): CellModel => (isShown ? new ValueCell(row, column) : 'empty'));
-    });
+    };
+    return region => {
+      const signals = states.get(region);
+      const shown = known.get(signals) ?? findShown(signals);
+      known.set(signals, shown);
+      const row: CellRow = { region, regionType, subject, group, dataAccess, preview };
+      return channels.map((channel): CellModel[] => {
+        if (channel.columns.length === 0) return ['empty'];
+        const isShown = shown.has(channel);
+        return channel.columns.map(column => (isShown ? new ValueCell(row, column) : 'empty'));
+      });
+    };
   }
 
   getSummaryCellModels(
