@@ -16,6 +16,28 @@ test('a window that hangs can be restarted from a notice', async () => {
   expect(await app.page.evaluate('__varnelMainWindow.shell.host.facts.restartedAfter')).toBe('hang');
 });
 
+test('a window that hangs lets its user stop the stimuli, and the recording goes on', async () => {
+  const app = await startApp();
+  const recording = '__varn.project?.getActiveRecording()';
+  const protocol = `${recording}.accessExtension('StimulatorModel').protocols[0]`;
+  await app.page.waitForFunction(`${recording}?.canSample`);
+  await app.menu('View', 'Stimulator View');
+  await app.click('Toggle protocol enabled state: Off', 'button');
+  await app.page.evaluate(`${protocol}.activeStage.activeWaveformSettings.get('commonRepeats').uaSetValue(1e9)`);
+  await app.press('Control+Space');
+  await app.page.waitForFunction(`${recording}.isRecording && ${protocol}.isStimulating`);
+  await app.page.evaluate('void setTimeout(() => { for (;;); })');
+  const notice = await app.window('/notice.html');
+  await app.click('Stop stimulus output', 'button', notice);
+  await app.loseText('Stop stimulus output', notice);
+  const restarted = new Promise(done => app.page.once('load', done));
+  await app.click('Restart window', 'button', notice);
+  await restarted;
+  await app.findMainPage();
+  await app.page.waitForFunction(`${recording}?.isRecording`);
+  expect(await app.page.evaluate(`${protocol}.isStimulating`)).toBe(false);
+});
+
 test('an engine that stands still is noticed, and a restarted window has another one', async () => {
   const app = await startApp();
   const engine = findEngine(app.process.pid);

@@ -48,7 +48,10 @@ export function serve(threads: Threads): void {
 
 function take(record: ToEngineService, threads: Threads): void {
   if (record.kind === 'start') start(record, threads);
-  else if (record.kind === 'are you there') send({ kind: 'here', isStuck: files?.areStuck ?? false });
+  else if (record.kind === 'are you there') {
+    const isStimulating = live?.devices.sampler.isStimulating ?? false;
+    send({ kind: 'here', isStuck: files?.areStuck ?? false, isStimulating });
+  } else if (record.kind === 'stop stimuli') live?.devices.sampler.stopUnshownStimuli([]);
   else if (record.kind === 'do files get on') void files?.whenGettingOn().then(() => send({ kind: 'files get on' }));
   else if (record.kind === 'end') void end();
   else if (record.kind === 'plug-in') service?.offeredFiles?.set(record.file, record.text);

@@ -3,6 +3,7 @@ import { type ColorKey, kUIDisabledOpacity, type Theme } from 'app/theme/theme-i
 import { kCommonTxtGeneralOff, kCommonTxtGeneralOn } from 'libs/localisation/common-text-constants';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { type ButtonHTMLAttributes, useState } from 'react';
+import { useAnsweredPresses } from './answered-presses';
 import { fillUnderWhite } from './readable-colors';
 import { UILabel } from './text/label';
 
@@ -60,8 +61,10 @@ export function UISwitch(props: UISwitchProps) {
     showWarningWhenOff,
     ariaIdentifier,
     className,
+    onClick,
     ...track
   } = props;
+  const answerPress = useAnsweredPresses();
   const [ownId] = useState(() => `ui-switch-${Math.floor(Math.random() * 100_000) + 1}`);
   const id = elementId ?? ownId;
   const { width, height, relativeTextSize } = kUISizes[size];
@@ -96,6 +99,7 @@ export function UISwitch(props: UISwitchProps) {
         aria-label={getAriaLabel(props)}
         aria-pressed={isOn}
         {...track}
+        onClick={press => answerPress(press, () => onClick?.(press))}
         style={{ width, height, background: getTrackBackgroundColor(useTheme(), props), ...track.style }}
         $isWarning={!isOn && showWarningWhenOff}
       >

@@ -27,7 +27,7 @@ import {
 } from './stimulator-enums';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
-import { stimulatorAction, stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
+import { kSteers, stimulatorAction, stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kAddAnnotationsText, kDisabledWhileSampling } from './util/stimulator-types-and-utilities';
 
@@ -49,12 +49,6 @@ const given = <Inputs extends object>({ recording, id: protocolId }: StimulatorP
  * asked for, and not what is done again after a crash.
  */
 const kWasSo = { wasSo: z.boolean().optional() };
-
-const whileSampling = ({ recording }: OnProtocol): string | undefined =>
-  recording.isSampling ? kDisabledWhileSampling : undefined;
-/** The range and mode of outputs: another recording that samples with the unit keeps them, too. */
-const whileOutputsInUse = ({ recording }: OnProtocol): string | undefined =>
-  recording.isSampling || recording.deviceManager.anyDeviceInUseByAnotherRecording ? kDisabledWhileSampling : undefined;
 
 /** An enabled protocol without outputs gets some back. */
 const whileOutputsAreUnseen = (given: OnProtocol & { target: StimulatorProtocol | undefined }, action: object) =>
@@ -82,6 +76,7 @@ export const createStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '7e172cbb-cac4-41f6-b1f8-d92e365b7e3a',
   actionName: 'CreateStage',
+  ...kSteers,
   schema: z.object({
     id: z.string(),
     name: z.string(),
@@ -117,6 +112,8 @@ export const deleteSelectedStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '2b261e3c-2eb5-4619-b9d5-512725128b6f',
   actionName: 'DeleteStage',
+  undoableWhile: 'another recording samples',
+  shownIn: 'tile',
   schema: z.object({ deletedStage: ProtocolStageSchema, ...kProtocolId, index: z.number(), isSelected: z.boolean() }),
   store(this: StimulatorProtocol) {
     if (this.stages.length < 2) {
@@ -141,6 +138,7 @@ export const selectActiveStageAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '9a4c7de1-0e0b-4f39-9d28-7d0a3c1f5b66',
   actionName: 'Select stage',
+  ...kSteers,
   schema: z.object({ ...kProtocolId, oldIndex: z.number(), newIndex: z.number() }),
   store(this: StimulatorProtocol, newIndex: number) {
     return given(this, { oldIndex: this.stages.indexOf(this.activeStage), newIndex });
@@ -164,6 +162,8 @@ export const setNameAction = stimulatorAction({
   ...kStimulator,
   actionUuid: '136400e1-2ddb-426d-94bd-fdc87fd6c971',
   actionName: 'Rename Protocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({ ...kProtocolId, newProtocolName: z.string(), oldProtocolName: z.string() }),
   store(this: StimulatorProtocol, newProtocolName: string) {
     return given(this, { newProtocolName, oldProtocolName: this.name });
@@ -206,7 +206,6 @@ export const setOutputRangeAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: whileOutputsInUse,
 });
 
 export const setCurrentLimitAction = stimulatorAction({
@@ -271,14 +270,14 @@ export const setOutputModeAction = stimulatorAction({
       target.name,
     ),
   }),
-  // It changes the range of the hardware, which cannot follow then.
-  blockUndoRedo: whileOutputsInUse,
 });
 
 export const addAnnotationsAction = stimulatorAction({
   ...kStimulator,
   actionUuid: 'b50c14a5-fae4-420a-aad2-2511ca296681',
   actionName: 'AddAnnotations',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({
     ...kProtocolId,
     previousAddAnnotations: AddAnnotationsSchema,
@@ -308,6 +307,8 @@ export const enableAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '748f7ba2-1a21-46eb-8b2a-8728895d3b80',
   actionName: 'EnableProtocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({
     ...kProtocolId,
     ...kWasSo,
@@ -357,6 +358,8 @@ export const disableAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '543dcb4f-b188-4478-a03f-2c4621bfe331',
   actionName: 'Disable Protocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({ ...kProtocolId, ...kWasSo }),
   store(this: StimulatorProtocol) {
     return given(this, { wasSo: !this.isEnabled });
@@ -371,7 +374,7 @@ export const disableAction = stimulatorActionAsync({
     short: localise('protocol.disable-protocol-action.short-description', 'Disable protocol'),
     long: target.name,
   }),
-  blockUndoRedo: whileNextStimulusIsUnseen,
+  blockUndoRedo: (given, action) => whileNextStimulusIsUnseen(given, action),
 });
 
 // Outputs
@@ -380,6 +383,8 @@ export const tieOutputAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '18bd05c7-c4d9-4e79-972b-77efbbfd1649',
   actionName: 'TieOutput',
+  undoableWhile: 'another recording samples',
+  shownIn: 'list',
   schema: z.object({
     outputProxy: OutputProxySchema,
     resolutionStrategy: z.enum(Strategy),
@@ -410,13 +415,15 @@ export const tieOutputAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: (given, action) => whileSampling(given) ?? whileOutputsAreUnseen(given, action),
+  blockUndoRedo: whileOutputsAreUnseen,
 });
 
 export const untieOutputAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: 'a261145b-08b6-44bc-84d0-e4acd43f238a',
   actionName: 'UntieOutput',
+  undoableWhile: 'another recording samples',
+  shownIn: 'list',
   schema: z.object({ outputProxy: OutputProxySchema, ...kProtocolId }),
   store(this: StimulatorProtocol, output: OutputId) {
     const own = this.allOutputProxies.find(one => outputIdsAreEqual(one, output));
@@ -435,13 +442,15 @@ export const untieOutputAction = stimulatorActionAsync({
       target.name,
     ),
   }),
-  blockUndoRedo: (given, action) => whileSampling(given) ?? whileOutputsAreUnseen(given, action),
+  blockUndoRedo: whileOutputsAreUnseen,
 });
 
 export const untieOutputsAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: 'f286ede4-4e05-4321-a24e-48c8968ec612',
   actionName: 'Untie outputs',
+  undoableWhile: 'another recording samples',
+  shownIn: 'list',
   schema: z.object({ outputProxies: z.array(OutputProxySchema), ...kProtocolId }),
   store(this: StimulatorProtocol, outputs: readonly OutputProxy[]) {
     const own = outputs.filter(output => this.allOutputProxies.includes(output));
@@ -469,6 +478,8 @@ export const reconnectOutputsAction = stimulatorActionAsync({
   ...kStimulator,
   actionUuid: '7d403688-4c27-4632-b789-afde632f59e6',
   actionName: 'Reconnect outputs',
+  undoableWhile: 'another recording samples',
+  shownIn: 'list',
   schema: z.object({
     ...kProtocolId,
     outputInfo: z.array(z.object({ previousOutput: OutputProxySchema, reconnectedOutput: OutputProxySchema })),

@@ -16,6 +16,8 @@ const findStage = ({ recording, protocolId, stageId }: { recording: Recording; p
 export const setStageNameAction = stimulatorAction({
   actionUuid: '0f3c6c2b-8a5b-4f5e-9a2c-4f7e2f6d1a94',
   actionName: 'Rename stage',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   actionType: ActionType.Stimulator,
   schema: z.object({ ...kWhere, oldName: z.string(), newName: z.string() }),
   store(this: ProtocolStage, newName: string) {
@@ -49,6 +51,7 @@ function nameOfWaveform(waveformId: string): string {
 export const setWaveformCalculationAction = stimulatorActionAsync({
   actionUuid: '5d7c1e0e-2b0d-4b57-8d0b-1e9d6a6c8b13',
   actionName: 'Change stimulator waveform',
+  undoableWhile: 'sampling',
   actionType: ActionType.Stimulator,
   schema: z.object({
     ...kWhere,

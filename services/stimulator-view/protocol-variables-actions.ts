@@ -8,7 +8,7 @@ import { getUnitsString } from './parameter-values';
 import { VariableSchema, type VariableState, VariableStateSchema } from './protocol-variable-records';
 import type { ProtocolVariable, ProtocolVariables } from './protocol-variables';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
-import { stimulatorAction } from './util/stimulator-action';
+import { kSteers, stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { ValueBeforeSchema } from './waveform-parameter-actions';
 
@@ -54,6 +54,7 @@ const describeUnitsAndIncrement = ({ units, unitPrefix, increment }: VariableSta
 export const setVariableStateAction = stimulatorAction({
   actionUuid: 'dc28db56-ed52-4a4e-aac2-e1998c35f2d4',
   actionName: 'Edit protocol variable',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     protocolId: z.string(),
@@ -94,6 +95,7 @@ export const setVariableStateAction = stimulatorAction({
 export const setVariableValueAction = stimulatorAction({
   actionUuid: '7c0cd5d3-3d7b-4f0e-8a6f-0d8f3a4f5b52',
   actionName: 'Set protocol variable value',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     protocolId: z.string(),
@@ -137,6 +139,7 @@ export const setVariableValueAction = stimulatorAction({
 export const createVariableAction = stimulatorAction({
   actionUuid: '1b7f1c9e-6e0f-4a52-9d0a-53c4f2a9f7de',
   actionName: 'Create protocol variable',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({ protocolId: z.string(), variableId: z.string(), state: VariableStateSchema }),
   store(this: ProtocolVariables, state: VariableState) {
@@ -168,6 +171,7 @@ export const createVariableAction = stimulatorAction({
 export const deleteVariableAction = stimulatorAction({
   actionUuid: 'baa08b81-59b5-4dcd-b3a2-a263ac3f46cb',
   actionName: 'Delete protocol variable',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     protocolId: z.string(),

@@ -72,10 +72,13 @@ const describeOutputs = (protocols: readonly StimulatorProtocol[]) =>
     .toSorted((a, b) => a.name.localeCompare(b.name));
 
 const mainWindow = openProjectWindow(kStimulatorService);
-/** What was played with a wrong value beside it, nobody can show again: it is stopped, and told. */
+/**
+ * What was played with a wrong value beside it, nobody can show again: it is stopped, and told. So are outputs that have shut down in a
+ * run that goes on.
+ */
 const windowWithoutStops = {
   ...mainWindow,
-  getReports: () => mainWindow.getReports().filter(text => !text.includes('not the one that the protocol shows')),
+  getReports: () => mainWindow.getReports().filter(text => !/not the one that the protocol shows|Re-enable/.test(text)),
 };
 let engine: TestEngine;
 let session: OpenedProject;

@@ -233,6 +233,20 @@ test('what a former window has begun is stopped where the waveform of that name 
   loadShippedWaveformsAnew();
 });
 
+test('a page that comes back shows which outputs have shut down, and enables them again', async () => {
+  await start();
+  await shutDown();
+  await engine.settle();
+  const look = () => getAlerts(hand()).map(({ level, message }) => [level, message]);
+  const before = look();
+  expect(before).toEqual([['error', expect.stringMatching('the output current was too high')]]);
+  await kTemptations['a page that dies']!();
+  await engine.settle();
+  expect([look(), await given(kHand)]).toEqual([before, 0]);
+  getAlerts(hand())[0]!.executeCommand();
+  expect([look(), await given(kHand)]).toEqual([[], 5]);
+});
+
 test('an output whose unit was swapped stays silent until the user has confirmed it, and says so where one records', async () => {
   const { deviceManager } = recording();
   const other = deviceManager.unusedPhysicalDevices.find(({ info }) => info.serial === kOtherUnit);

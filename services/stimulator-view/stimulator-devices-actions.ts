@@ -13,6 +13,8 @@ const Inputs = z.object({ oldStartMode: z.enum(StimulatorStartMode), startMode: 
 export const setStartModeAction = stimulatorAction({
   actionUuid: '2f0f8ab5-6a4e-4b0c-9a53-6f1d27b7c3c1',
   actionName: 'Set Stimulator Start Mode',
+  undoableWhile: 'another recording samples',
+  shownIn: 'list',
   actionType: ActionType.Stimulator,
   schema: Inputs,
   store(this: StimulatorDevices, startMode: StimulatorStartMode) {

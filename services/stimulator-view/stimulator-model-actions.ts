@@ -4,7 +4,7 @@ import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { StimulatorModel } from './stimulator-model';
-import { stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
+import { kSteers, stimulatorActionAsync, whileNextStimulusIsUnseen } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { areStageNamesEqual } from './util/stimulator-types-and-utilities';
 
@@ -38,6 +38,7 @@ export const selectStageOnEnabledProtocolsAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: '635a7ef3-a89e-4b1f-8aa9-68c8ba12e7c1',
   actionName: 'Select stage on enabled protocols',
+  ...kSteers,
   schema: z.object({
     selectedName: z.string(),
     previousSelectedStages: z.array(z.object({ protocolId: z.string(), selectedName: z.string() })),
@@ -65,6 +66,8 @@ export const createProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: 'c6a0f0d6-24ae-4b5c-8e62-8a1f0f6d7b0e',
   actionName: 'Create protocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({ protocolId: z.string(), name: z.string() }),
   store(this: StimulatorModel) {
     const name = this.generateUniqueProtocolName(localise('stimulator-model.new-protocol.name', 'Protocol'));
@@ -90,6 +93,8 @@ export const deleteProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: '8f2b1a54-95f1-4d5e-a0a3-0f6b1de5c9a2',
   actionName: 'Delete protocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({ protocol: RecordSchema }),
   store(this: StimulatorModel, protocol: { id: string }) {
     return { recording: this.recording, inputs: { protocol: { ...this.requireFullProtocol(protocol).write() } } };
@@ -107,6 +112,8 @@ export const duplicateProtocolAction = stimulatorActionAsync({
   ...kModel,
   actionUuid: 'd4f5e9b7-3c0e-4d4c-9a8e-6b3a2f7c1e85',
   actionName: 'Duplicate protocol',
+  undoableWhile: 'sampling',
+  shownIn: 'list',
   schema: z.object({ protocol: RecordSchema, originalName: z.string() }),
   store(this: StimulatorModel, original: { id: string }) {
     const record = this.requireFullProtocol(original).write();

@@ -79,6 +79,10 @@ export class StimulatorProtocol implements Stimulator {
   @observableRef accessor currentLimit: CurrentLimit;
   @observable accessor addAnnotations = AddAnnotationsType.Off;
   @observableRef accessor viewState = { panelTileIsExpanded: true };
+  /** Its editor is on the screen. */
+  @observable accessor isBeingEdited = false;
+  /** Its tile shows which values it has, in place of the values. */
+  @observable accessor isTileBeingConfigured = false;
   /** There while the first protocol of a recording waits for the devices. */
   @observableRef accessor deviceSearchCompleteDisposer: (() => void) | undefined;
   private endAwaitingDevices: (() => void) | undefined;
@@ -571,6 +575,16 @@ export class StimulatorProtocol implements Stimulator {
   }
   @action setPanelTileExpanded(panelTileIsExpanded: boolean): void {
     this.viewState = { panelTileIsExpanded };
+  }
+  /** Where the tile is on the screen. */
+  get tileShowsValues(): boolean {
+    return this.panelTileIsExpanded && !this.isTileBeingConfigured;
+  }
+  @action setTileBeingConfigured(isBeingConfigured: boolean): void {
+    this.isTileBeingConfigured = isBeingConfigured;
+  }
+  @action setBeingEdited(isBeingEdited: boolean): void {
+    this.isBeingEdited = isBeingEdited;
   }
 
   // Devices that come and go

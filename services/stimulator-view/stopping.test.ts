@@ -2,7 +2,7 @@
 import { simulation } from 'engine/objects/devices/simulation';
 import { Stimulator } from 'engine/objects/devices/stimulator';
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
-import { AlertTypes, InhibitFlags, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
+import { AlertTypes, InhibitFlags, LimitType, TStimAction, TStimState, UnitPrefix } from 'engine/protocol/enums';
 import { getDevices } from 'libs/varn-devices/devices';
 import { getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { getProject } from 'libs/varn-project/project-access';
@@ -11,6 +11,7 @@ import type { ProjectRecording } from 'libs/varn-project/recording-interfaces';
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import type { OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { autorun, runInAction } from 'mobx';
+import { samplingControlWindowId } from 'modules/sampling/sampling-control-constants';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   getStartStopButtonDisabledState,
@@ -599,48 +600,106 @@ test('a unit that was missing when the recording began says why it cannot stimul
   expect(notifications.at(-1)?.options.details).toMatch('does not sample');
 });
 
-test('undo changes no stimulus that is not shown', async () => {
-  const project = Object.assign(getProject() as FullProject, { windows: new Map() });
-  const view = { viewVisible: true };
+/** A window with all views, of which nothing is shown yet. */
+function openWindow() {
+  const samplingControl = { isOpen: false };
+  const windows = new Map([[samplingControlWindowId, samplingControl]]);
+  const project = Object.assign(getProject() as FullProject, { windows });
+  const view = { viewVisible: false };
   vi.spyOn(project, 'getProjectModelById').mockImplementation(() => view as never);
-  const getShown = vi.spyOn(project, 'getActiveRecording');
-  const amplitude = parameter('amplitude');
-  amplitude.uaSetValue(3);
-  await sample();
-  amplitude.uaSetValue(1);
-  for (const [isRecordingShown, viewVisible, wayOut] of [
-    [false, true, 'Select that recording'],
-    [true, false, 'Open the Stimulator Control'],
-  ]) {
-    getShown.mockReturnValue((isRecordingShown ? here.recording : {}) as ProjectRecording);
-    Object.assign(view, { viewVisible });
-    await here.history.undo();
-    expect([amplitude.displayValue, here.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
-      1,
-      expect.stringContaining(`stimulates. ${wayOut} `),
-    ]);
-  }
-  view.viewVisible = true;
-  await here.history.undo();
-  expect(amplitude.displayValue).toBe(3);
+  const getShown = vi.spyOn(project, 'getActiveRecording').mockReturnValue(here.recording as ProjectRecording);
+  return { samplingControl, view, getShown };
+}
+const whyNot = () => here.history.nextUndoCandidate?.blockUndoRedo;
 
-  // Nor that of the next recording, when the step is older than the last one.
+test('undo changes no stimulus whose values are not shown, neither now nor in the next recording', async () => {
+  const { samplingControl, view, getShown } = openWindow();
+  const amplitude = parameter('amplitude');
+  amplitude.uaSetValue(9);
+  await sample();
+  amplitude.uaSetValue(0.5);
+  const looks: [string, () => void, string][] = [
+    ['no view', () => {}, 'Open the Stimulator Control'],
+    ['the list of protocols', () => Object.assign(view, { viewVisible: true }), 'Open "Protocol"'],
+    [
+      'a collapsed tile',
+      () => {
+        Object.assign(view, { viewVisible: false });
+        Object.assign(samplingControl, { isOpen: true });
+        protocol.setPanelTileExpanded(false);
+      },
+      'Open "Protocol"',
+    ],
+    [
+      'a tile in which parameters are chosen',
+      () => {
+        protocol.setPanelTileExpanded(true);
+        protocol.setTileBeingConfigured(true);
+      },
+      'Open "Protocol"',
+    ],
+    [
+      'a tile without this value',
+      () => {
+        protocol.setTileBeingConfigured(false);
+        amplitude.toggleParameterHidden();
+      },
+      'Only the editor of "Protocol"',
+    ],
+    [
+      'another recording',
+      () => {
+        amplitude.toggleParameterHidden();
+        getShown.mockReturnValue({} as ProjectRecording);
+      },
+      'Select that recording',
+    ],
+  ];
+  for (const [name, look, wayOut] of looks) {
+    look();
+    await here.history.undo();
+    expect([amplitude.displayValue, whyNot()], name).toEqual([0.5, expect.stringContaining(`stimulates. ${wayOut}`)]);
+  }
+  getShown.mockReturnValue(here.recording as ProjectRecording);
+  await here.history.undo();
+  expect(amplitude.displayValue).toBe(9);
+
+  // When the step is older than the last recording.
   await here.recording.setSampling(false);
-  view.viewVisible = false;
+  Object.assign(samplingControl, { isOpen: false });
   await protocol.uaDisable();
   Object.assign(here.history, { hasDataSince: () => true });
   await here.history.undo();
-  expect([protocol.isEnabled, here.history.nextUndoCandidate?.blockUndoRedo]).toEqual([
-    false,
-    expect.stringContaining('will stimulate. Open'),
-  ]);
+  expect([protocol.isEnabled, whyNot()]).toEqual([false, expect.stringContaining('will stimulate. Open')]);
   await protocol.protocolOutputs.enable();
   amplitude.uaSetValue(1);
   await here.history.undo();
   expect(amplitude.displayValue).toBe(1);
   await protocol.protocolOutputs.disable();
   await here.history.undo();
-  expect(amplitude.displayValue).toBe(3);
+  expect(amplitude.displayValue).toBe(9);
+});
+
+test('undo takes no limit, range or mode from a stimulus, and between two recordings only where it is seen', async () => {
+  const { samplingControl } = openWindow();
+  Object.assign(samplingControl, { isOpen: true });
+  const limited = { type: LimitType.kOverCurrentLimit, amperes: 0.0005 };
+  protocol.uaSetCurrentLimit(limited);
+  protocol.setBeingEdited(true);
+  await sample();
+  await here.history.undo();
+  expect([protocol.currentLimit, whyNot()]).toEqual([limited, 'Action is disabled while sampling']);
+  await here.recording.setSampling(false);
+  protocol.setBeingEdited(false);
+  Object.assign(here.history, { hasDataSince: () => true });
+  await here.history.undo();
+  expect([protocol.currentLimit, whyNot()]).toEqual([
+    limited,
+    expect.stringMatching(/will stimulate\. Only the editor of "Protocol"/),
+  ]);
+  protocol.setBeingEdited(true);
+  await here.history.undo();
+  expect(protocol.currentLimit.amperes).toBe(1);
 });
 
 type Play = Record<string, (...args: unknown[]) => unknown>;

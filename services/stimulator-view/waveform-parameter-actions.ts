@@ -5,7 +5,7 @@ import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
-import { stimulatorAction } from './util/stimulator-action';
+import { kSteers, stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
 import { kRepeatInfiniteValue } from './util/stimulator-types-and-utilities';
 import type { WaveformParameter } from './waveform-parameter';
@@ -74,6 +74,7 @@ const kSetValue = 'Set Stimulator Waveform Parameter Value';
 export const setParameterValueAction = stimulatorAction({
   actionUuid: '25c91c16-b5e6-41bf-9698-fcd25acbd1d1',
   actionName: kSetValue,
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     ...ValueBeforeSchema.shape,
@@ -133,6 +134,7 @@ const kSetIncrement = 'Set Amount to Increment By';
 export const setAmountToIncrementByAction = stimulatorAction({
   actionUuid: 'f680cf36-0d60-4a3e-8fa6-b10ba56ef563',
   actionName: kSetIncrement,
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     oldValue: z.number().optional(),
@@ -182,6 +184,7 @@ export const setAmountToIncrementByAction = stimulatorAction({
 export const setUsePeriodAction = stimulatorAction({
   actionUuid: 'dc1501f3-87ac-420e-90e9-ea6964ed940d',
   actionName: 'Set use period',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({ ...kWhere, usePeriod: z.boolean(), valueBefore: ValueBeforeSchema.optional() }),
   store(this: WaveformParameter, usePeriod: boolean) {
@@ -233,6 +236,7 @@ const kLinkTexts = {
 export const linkVariableAction = stimulatorAction({
   actionUuid: 'da8386cc-99a9-4b57-a825-7d9c4ca066d3',
   actionName: 'Link Protocol Variable',
+  ...kSteers,
   actionType: ActionType.Stimulator,
   schema: z.object({
     ...kWhere,

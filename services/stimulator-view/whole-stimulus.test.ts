@@ -24,8 +24,10 @@ beforeAll(async () => {
 afterAll(() => engine.stop());
 
 const open = (folder: string, isNew: boolean) => openStudy(mainWindow, engine, folder, isNew);
-const showStimulator = (project: FullProject) =>
+const showEditor = (project: FullProject, protocol: StimulatorProtocol) => {
   vi.spyOn(getStimulatorViewAccess(project)!, 'viewVisible', 'get').mockReturnValue(true);
+  protocol.setBeingEdited(true);
+};
 
 /** Of what the first output gave out in a new block: levels with the milliseconds for which they lasted. */
 async function record(recording: Recording, during: () => unknown = () => {}): Promise<string> {
@@ -92,7 +94,7 @@ test('a protocol plays its stages while its recording samples, and comes back wi
     'Stage',
     expect.stringContaining('will stimulate'),
   ]);
-  showStimulator(project);
+  showEditor(project, protocol);
   await history.undo();
   expect(await record(recording)).toBe('3V 30, 0V 170');
   await history.redo();
@@ -132,8 +134,8 @@ test('a protocol plays its stages while its recording samples, and comes back wi
   const recovered = await open(`${folder} 2`, false);
   recovered.recording.resume();
   await recovered.recording.completeEffects();
-  showStimulator(recovered.project);
   const [kept] = getStimulatorModel(recovered.recording).protocols;
+  showEditor(recovered.project, kept!);
   const look = () => [
     kept!.stages.map(({ name }) => name),
     kept!.activeStage.name,

@@ -20,6 +20,8 @@ export type ToEngineService =
   | { kind: 'are you there' }
   /** Answered as soon as something was written, or when there is nothing to write. */
   | { kind: 'do files get on' }
+  /** For whoever cannot reach them in a page that hangs. Recordings go on. */
+  | { kind: 'stop stimuli' }
   | { kind: 'page'; state: 'began' | PageEnd }
   /** With `ask` the page stands still until the answer comes. */
   | { kind: 'message'; message: unknown; bytes?: Uint8Array; ask?: number }
@@ -30,7 +32,7 @@ export type ToEngineService =
 
 export type FromEngineService =
   /** `isStuck`: its files have not got on for a while, and their drive may never answer. */
-  | { kind: 'here'; isStuck: boolean }
+  | { kind: 'here'; isStuck: boolean; isStimulating: boolean }
   /** To be kept for the next service. */
   | { kind: 'notes'; notes: string }
   /** The drive with this file is late, and what is to be written waits. Nothing when it is no more. */

@@ -23,7 +23,7 @@ export interface BrowserSessionOptions {
   onClosed(): void;
   onDevTools(areOpen: boolean): void;
   showLog(): Promise<void>;
-  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isStuck'>;
+  engine: Pick<EngineServiceRoad, 'whenAnswering' | 'whenFilesGetOn' | 'isStuck' | 'isStimulating' | 'stopStimuli'>;
   /** The page has begun to end the program. */
   isClosing(): boolean;
   /** The page lets the user do nothing before its files have got on. */
@@ -159,7 +159,8 @@ export class BrowserSession {
     if (!watch.isHanging) return; // it has answered meanwhile
     const explanation = isClosing() ? '#closing' : isStuck ? '#engine' : '';
     report(isStuck ? 'The engine service or a drive does not respond.' : 'The main window does not respond.');
-    this.notice = new NoticeWindow({ connection, setup, windows }, `${origin}${noticePage}${explanation}`);
+    const address = `${origin}${noticePage}${explanation}`;
+    this.notice = new NoticeWindow({ connection, setup, windows }, address, engine);
     if (!(await this.notice.ask())) return watch.goOnWaiting();
     // Another window would only have to be closed again.
     if (isClosing()) return this.options.onClosed();

@@ -18,7 +18,7 @@ const service = `
     if (record.message === 'late') process.send({ kind: 'late', file: 'a.vtxrec' });
     if (record.message === 'stuck') isStuck = true;
     if (record.message === 'note') process.send({ kind: 'notes', notes: 'at work' });
-    if (record.kind === 'are you there') process.send({ kind: 'here', isStuck });
+    if (record.kind === 'are you there') process.send({ kind: 'here', isStuck, isStimulating: false });
     if (record.message === 'write for long') steps = 10;
     if (record.kind === 'end') setInterval(() => steps-- > 0 || process.exit(), 100);
     if (record.ask) process.send({ kind: 'answer', ask: record.ask, message: heard.join(' '), bytes: record.bytes });

@@ -44,6 +44,7 @@ export class EngineServiceRoad implements EngineRoad {
   /** The file whose drive is late. */
   private lateFile: Path | undefined;
   private filesAreStuck = false;
+  private stimulates = false;
   private filesGetOn: () => void = () => {};
 
   constructor(private readonly options: EngineServiceOptions) {}
@@ -109,6 +110,16 @@ export class EngineServiceRoad implements EngineRoad {
     return Promise.race([answer, wait(Math.max(0, this.patienceLeft), true, { ref: false })]);
   }
 
+  /** A service that does not answer could not stop it either. */
+  async isStimulating(): Promise<boolean> {
+    const answer = this.whenAnswering().then(() => this.stimulates);
+    return Promise.race([answer, wait(Math.max(0, this.patienceLeft), false, { ref: false })]);
+  }
+
+  stopStimuli(): void {
+    this.post({ kind: 'stop stimuli' });
+  }
+
   private noteLate(file: Path | undefined): void {
     if (file === this.lateFile) return;
     this.lateFile = file;
@@ -118,6 +129,7 @@ export class EngineServiceRoad implements EngineRoad {
   private answerAll(): void {
     this.noteLate(undefined);
     this.filesAreStuck = false;
+    this.stimulates = false;
     this.filesGetOn();
     this.open?.answer();
     this.open = undefined;
@@ -191,6 +203,7 @@ export class EngineServiceRoad implements EngineRoad {
   private deliver(record: FromEngineService): void {
     if (record.kind === 'here') {
       this.filesAreStuck = record.isStuck;
+      this.stimulates = record.isStimulating;
       this.open?.answer();
       this.open = undefined;
     } else if (record.kind === 'late') {

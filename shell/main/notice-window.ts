@@ -4,9 +4,10 @@ import { report } from 'shell/host/report';
 import { type BrowserSetup, browserArguments } from './browser';
 import type { BrowserConnection } from './browser-connection';
 import type { BrowserWindows } from './browser-windows';
+import type { EngineServiceRoad } from './engine-road';
 import { pressedButton } from './pressed-button';
 
-const size = { width: 420, height: 240 };
+const size = { width: 460, height: 240 };
 
 export class NoticeWindow {
   private targetId: string | undefined;
@@ -15,6 +16,7 @@ export class NoticeWindow {
   constructor(
     private readonly browser: { setup: BrowserSetup; connection: BrowserConnection; windows: BrowserWindows },
     private readonly address: string,
+    private readonly engine: Pick<EngineServiceRoad, 'isStimulating' | 'stopStimuli'>,
   ) {}
 
   /** False when the user wants to wait, also when the notice is closed; true for its other button, which ends the main window. */
@@ -30,12 +32,23 @@ export class NoticeWindow {
     const { targetId } = await windows.waitFor(target => target.url === this.address);
     this.targetId = targetId;
     await this.place(targetId).catch(() => {}); // closed again already
-    const answer = await pressedButton(
-      () => windows.sessionOf(targetId),
-      () => !this.closed && windows.isOpen(targetId),
-    );
+    const answer = await this.answer(targetId);
     this.close();
     return answer === 'restart' || answer === 'close';
+  }
+
+  /** Nobody can reach the stimuli in a window that hangs. To stop them is no answer yet. */
+  private async answer(targetId: string): Promise<string | undefined> {
+    const { windows } = this.browser;
+    for (;;) {
+      const pressed = await pressedButton(
+        () => windows.sessionOf(targetId),
+        () => !this.closed && windows.isOpen(targetId),
+        (await this.engine.isStimulating()) ? ['stop stimuli'] : [],
+      );
+      if (pressed !== 'stop stimuli') return pressed;
+      this.engine.stopStimuli();
+    }
   }
 
   /** Over the middle of the window that it speaks of. */

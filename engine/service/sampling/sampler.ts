@@ -53,6 +53,10 @@ export class Sampler {
     return { runs, lostSchedule: this.lostSchedule };
   }
 
+  get isStimulating(): boolean {
+    return [...this.runs.values()].some(({ outputs }) => outputs.isPlaying);
+  }
+
   /** Answers the files of their recordings, which go on. */
   stopUnshownStimuli(shown: readonly number[]): string[] {
     return [...this.runs.values()].flatMap(run => {

@@ -14,6 +14,7 @@ const kOverCurrent = AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent;
 
 interface UnitOutput {
   unit: Unit;
+  outputIndex: number;
   output: PlayedOutput;
   /** Why it has shut down, if it has. */
   alertFlags: number;
@@ -36,6 +37,7 @@ export class RunOutputs {
       for (const outputIndex of unit.state.model.outputs.keys()) {
         this.outputs.set(outputKey({ serial: unit.serial, outputIndex }), {
           unit,
+          outputIndex,
           output: new PlayedOutput(),
           alertFlags: 0,
         });
@@ -68,6 +70,13 @@ export class RunOutputs {
     return [...this.outputs.values()].flatMap(({ output }) => output.planned ?? []);
   }
 
+  /** A page that comes back knows neither which have shut down nor why. */
+  tellShutDowns(): void {
+    for (const { unit, outputIndex, output, alertFlags } of this.outputs.values()) {
+      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex, alertFlags);
+    }
+  }
+
   /** From the next sample on. One that cannot be played throws before anything has changed. */
   act(action: Stimulation['action'], planned: readonly PlannedOutput[], now: number): void {
     const chosen = planned.flatMap(one => {
@@ -87,7 +96,7 @@ export class RunOutputs {
       if (!waveform) continue;
       if (action === TStimAction.kStart || action === TStimAction.kRestart) {
         output.start(waveform, now);
-        // Told again: a page that has come back since does not know why it gives nothing.
+        // Told again: who starts it is to learn why it gives nothing.
         if (output.hasShutDown) this.page.outputShutDown(unit, one.outputIndex, alertFlags);
       } else output.play(waveform);
     }

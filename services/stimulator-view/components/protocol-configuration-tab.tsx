@@ -6,6 +6,7 @@ import { Text } from 'libs/components/text/text';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import { AddAnnotationsType } from '../stimulator-enums';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kAddAnnotationsText } from '../util/stimulator-types-and-utilities';
@@ -35,6 +36,11 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
 }: {
   model?: ConfigurationTabModel;
 }) {
+  const edited = tab?.protocol;
+  useEffect(() => {
+    edited?.setBeingEdited(true);
+    return () => edited?.setBeingEdited(false);
+  }, [edited]);
   if (!tab) return null;
   const { protocol, model } = tab;
   const { devices } = model;

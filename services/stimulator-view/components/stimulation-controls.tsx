@@ -1,13 +1,15 @@
 /** What starts, restarts and stops the stimulus of one protocol, or of all that are enabled. */
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { useAnsweredPresses } from 'libs/components/answered-presses';
 import { kOncePerGesture } from 'libs/components/double-clicks';
 import { kActsUnderOverlays } from 'libs/components/modal-overlay';
+import { pressedAt } from 'libs/components/pressed-at';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { kCommonTxtGeneralStop } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
+import { type MouseEvent, useState } from 'react';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { clickHelp } from './click-help';
@@ -19,6 +21,9 @@ import {
 } from './disabled-states';
 
 const kPendingMs = 250;
+/** Who has waited longer in front of a window that hung may have stopped everything in its notice. */
+const kLateMs = 2000;
+const isLate = (press: MouseEvent): boolean => Date.now() - pressedAt(press.nativeEvent) > kLateMs;
 const kKey = 'stimulator-protocol-stimulation-controls';
 
 const kStimulate = localise(`${kKey}.StimulateButton.start`, 'Stimulate');
@@ -53,6 +58,7 @@ export const StimulateButton = observer(function StimulateButton({
   className,
 }: ButtonProps) {
   const [isPending, setPending] = useState(false);
+  const answerPress = useAnsweredPresses();
   const theme = useTheme();
   const { title, help } = protocol.isStimulating ? kRestart : kStart;
   const stimulate = () => {
@@ -72,7 +78,7 @@ export const StimulateButton = observer(function StimulateButton({
       text={useCompactButtons ? undefined : kStimulate}
       title={title}
       aria-label={title}
-      onClick={stimulate}
+      onClick={press => isLate(press) || answerPress(press, stimulate)}
     />
   );
 });
@@ -116,6 +122,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
   widthConstrained?: boolean;
 }) {
   const isStimulating = devices.anyProtocolsAreStimulating;
+  const answerPress = useAnsweredPresses();
   const title = isStimulating ? kRestartAll : kStartAll;
   return (
     <Buttons>
@@ -127,7 +134,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
         text={widthConstrained ? undefined : kStimulate}
         title={title}
         aria-label={title}
-        onClick={() => devices.stimulateAll()}
+        onClick={press => isLate(press) || answerPress(press, () => devices.stimulateAll())}
       />
       <StandardButton
         {...clickHelp(kStopAll, kStopAll)}

@@ -1,3 +1,4 @@
+import { useAnsweredPresses } from 'libs/components/answered-presses';
 import { addStep, readUnit, typedNumber } from 'libs/components/number-text';
 import { useTypedText } from 'libs/components/typed-text';
 import { localise } from 'libs/localisation/localise';
@@ -53,6 +54,7 @@ export function useWaveformInput(source: EditedNumber) {
     isSame: (text, other) => typedNumber(text) === typedNumber(other),
   });
 
+  const answerPress = useAnsweredPresses();
   const step = (direction: 1 | -1) => {
     const next = addStep(typed.text, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
     if (!Number.isNaN(next)) typed.type(String(next));
@@ -60,6 +62,7 @@ export function useWaveformInput(source: EditedNumber) {
   return {
     inputRef,
     inputValue: typed.text,
+    answerPress,
     /** What the field shows is not its number. */
     isRefused: typed.refusal !== undefined,
     userErrorMessage: typed.refusal ?? (typed.state === undefined ? error?.message : undefined),
@@ -73,7 +76,7 @@ export function useWaveformInput(source: EditedNumber) {
       if (key === 'Enter' || key === 'Escape') inputRef.current?.blur();
       if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
       event.preventDefault(); // the caret stays
-      step(key === 'ArrowUp' ? 1 : -1);
+      answerPress(event, () => step(key === 'ArrowUp' ? 1 : -1));
     },
   };
 }

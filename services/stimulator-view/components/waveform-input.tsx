@@ -1,3 +1,4 @@
+import type { AnswerPress } from 'libs/components/answered-presses';
 import { ClickableArea } from 'libs/components/clickable-area';
 import { Glyph } from 'libs/components/glyph';
 import { getTextColorFromIntent, getTextFamilyFromWeight } from 'libs/components/text/text';
@@ -5,7 +6,7 @@ import { BorderlessInputWithErrorTooltip } from 'libs/components/text-input/inpu
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useState } from 'react';
+import { type ComponentProps, type UIEvent, useState } from 'react';
 import { kDefaultIncrementAmount } from '../parameter-values';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
 import type { EditedNumber } from './edited-number';
@@ -50,9 +51,16 @@ interface StepButtonProps {
   disabled?: boolean | undefined;
   /** A step would go from a number that the field does not show. */
   isRefused: boolean;
+  answerPress: AnswerPress;
 }
 
-const StepButton = observer(function StepButton({ source, direction, disabled, isRefused }: StepButtonProps) {
+const StepButton = observer(function StepButton({
+  source,
+  direction,
+  disabled,
+  isRefused,
+  answerPress,
+}: StepButtonProps) {
   const { displayValue = Number.NaN, amountToIncrementBy: step = kDefaultIncrementAmount, displayRange } = source;
   const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = displayRange;
   const isUp = direction === 'up';
@@ -66,7 +74,7 @@ const StepButton = observer(function StepButton({ source, direction, disabled, i
       disabled={disabled || isRefused || isOutOfRange}
       title={isRefused ? kRefused : isOutOfRange ? disabledTitle : title}
       aria-label={`${name}${source.name}`}
-      onClick={() => source.incrementCurrentValue(isUp)}
+      onClick={press => answerPress(press, () => source.incrementCurrentValue(isUp))}
     >
       <Glyph iconId={icon} style={{ fontSize: 14 }} />
     </SmallButton>
@@ -82,7 +90,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, isRefused, userErrorMessage, onInputValueChange, ...handlers } =
+  const { inputRef, inputValue, isRefused, answerPress, userErrorMessage, onInputValueChange, ...handlers } =
     useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
@@ -91,17 +99,19 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   );
   const [line, setLine] = useState<HTMLElement | null>(null);
   const isEndless = infinityButton === true && isInfinity;
+  const toggleInfinity = (press: UIEvent) => answerPress(press, toggleInfinityMode);
   const hasSteps = showIncrement && !isEndless;
+  const ofSteps = { disabled, isRefused, answerPress };
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
     <Line ref={setLine} className={className}>
-      {hasSteps && <StepButton source={source} direction="down" disabled={disabled} isRefused={isRefused} />}
+      {hasSteps && <StepButton source={source} direction="down" {...ofSteps} />}
       {isEndless ? (
         <InfinityLayer
           showFocus
           disabled={disabled}
           title={localise('numeric-input.infinity-layer.title', 'Click to enter a value')}
-          onClick={toggleInfinityMode}
+          onClick={toggleInfinity}
         >
           ∞
         </InfinityLayer>
@@ -117,7 +127,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           tooltipOptions={{ ...kOnTheRight, anchor: line, ...(isRefused && kStaysOpen) }}
         />
       )}
-      {hasSteps && <StepButton source={source} direction="up" disabled={disabled} isRefused={isRefused} />}
+      {hasSteps && <StepButton source={source} direction="up" {...ofSteps} />}
       {infinityButton && (
         <InfinityButton
           showFocus
@@ -125,7 +135,7 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
           title={toggle}
           aria-label={toggle}
           aria-pressed={isEndless}
-          onClick={toggleInfinityMode}
+          onClick={toggleInfinity}
           $isOn={isEndless}
         >
           ∞

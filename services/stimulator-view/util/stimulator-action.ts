@@ -4,7 +4,9 @@
  * not shown any more.
  */
 import { localise } from 'libs/localisation/localise';
+import type { ActionDefinition } from 'libs/undohistory/declared-actions';
 import { recordingAction, recordingActionAsync } from 'libs/undohistory/index';
+import type { ActionRecording } from 'libs/undohistory/owned-actions';
 import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -14,68 +16,130 @@ import { getSamplingControlWindow } from 'modules/sampling/sampling-control/samp
 import { kStimulatorWidgetName } from 'modules/sampling/sampling-control-constants';
 import { SamplingControlModel } from 'modules/sampling/sampling-control-model';
 import { findStimulatorModel, getStimulatorViewAccess } from './stimulator-model-access';
+import { kDisabledWhileSampling } from './stimulator-types-and-utilities';
 
-/** To open the Stimulator View would be a step itself, which an undo takes back first. */
-const isStimulatorShown = (project: FullProject): boolean => {
-  const view = getStimulatorViewAccess(project);
-  if (!view || view.viewVisible) return true;
-  const isHidden = SamplingControlModel.currentInstance?.hiddenWidgets.has(kStimulatorWidgetName);
-  return getSamplingControlWindow(project)?.isOpen === true && !isHidden;
-};
+/**
+ * When an action can be undone and done again. One that says nothing waits until no recording samples with the units, and until its
+ * protocol is open in the editor.
+ */
+interface Undoing {
+  /** Its user can do the same by hand then. */
+  undoableWhile?: 'sampling' | 'another recording samples';
+  /** What it changes is also seen in the protocol's tile in the Sampling Control window, or even in each list of protocols. */
+  shownIn?: 'tile' | 'list';
+}
 
-/** What cannot be seen now. */
-function findUnseen(recording: Recording): 'recording' | 'stimulator' | undefined {
+/** Of what is steered from the tile while it plays. */
+export const kSteers = { undoableWhile: 'sampling', shownIn: 'tile' } as const;
+
+interface Given {
+  recording: object;
+  /** Without it, all protocols are concerned. */
+  protocolId?: string;
+  target?: unknown;
+}
+
+const kWhen = {
+  stimulates: ['stimulator-action.stimulates', '"${0}" stimulates.'],
+  'will stimulate': ['stimulator-action.will-stimulate', '"${0}" will stimulate.'],
+} as const;
+const kWayOut = {
+  recording: ['stimulator-action.other-recording', 'Select that recording first, to see what changes'],
+  list: [
+    'stimulator-action.unseen',
+    'Open the Stimulator Control in the Sampling Control window first, to see what changes',
+  ],
+  tile: ['stimulator-action.unseen-value', 'Open "${0}" in the Sampling Control window first, to see what changes'],
+  // To open that view would be a step itself, which an undo takes back first.
+  editor: [
+    'stimulator-action.unseen-setting',
+    'Only the editor of "${0}" in the Stimulator View shows what changes: change it there',
+  ],
+} as const;
+
+function whileUnseen(given: Given, when: keyof typeof kWhen, shownIn: Undoing['shownIn']): string | undefined {
+  const unseen = findUnseen(given, shownIn);
+  if (!unseen) return undefined;
+  const [wayOut, protocolName] = unseen;
+  const [[whenKey, whenText], [wayKey, wayText]] = [kWhen[when], kWayOut[wayOut]];
+  return `${localise(whenKey, whenText, (given.recording as Recording).name)} ${localise(wayKey, wayText, protocolName)}`;
+}
+
+/** What helps, and the name of the protocol that would change out of sight. */
+function findUnseen(given: Given, shownIn: Undoing['shownIn']): [keyof typeof kWayOut, string?] | undefined {
   const project = getProject() as FullProject | undefined;
   if (!project) return undefined;
   const shown = getActiveRecording(project);
-  if (shown && shown !== recording) return 'recording';
-  return isStimulatorShown(project) ? undefined : 'stimulator';
+  if (shown && shown !== given.recording) return ['recording'];
+  const view = getStimulatorViewAccess(project);
+  if (!view) return undefined;
+  const hasTiles =
+    getSamplingControlWindow(project)?.isOpen === true &&
+    !SamplingControlModel.currentInstance?.hiddenWidgets.has(kStimulatorWidgetName);
+  if (!view.viewVisible && !hasTiles) return ['list'];
+  if (shownIn === 'list') return undefined;
+  const isInTile = shownIn === 'tile' && !isHiddenInTile(given.target);
+  const unseen = findPlayable(given).find(
+    protocol => !protocol.isBeingEdited && !(isInTile && hasTiles && protocol.tileShowsValues),
+  );
+  return unseen && [isInTile ? 'tile' : 'editor', unseen.name];
 }
 
-const kWhileStimulating = {
-  recording: ['other-recording', '"${0}" stimulates. Select that recording first, to see what changes'],
-  stimulator: [
-    'unseen',
-    '"${0}" stimulates. Open the Stimulator Control in the Sampling Control window first, to see what changes',
-  ],
-} as const;
-const kBeforeStimulation = {
-  recording: ['other-recording-later', '"${0}" will stimulate. Select that recording first, to see what changes'],
-  stimulator: [
-    'unseen-later',
-    '"${0}" will stimulate. Open the Stimulator Control in the Sampling Control window first, to see what changes',
-  ],
-} as const;
+/** A parameter or a variable. */
+const isHiddenInTile = (target: unknown): boolean =>
+  (target as { hiddenOnStimControlPanel?: boolean } | undefined)?.hiddenOnStimControlPanel === true;
 
-function whileUnseen(recording: Recording, texts: typeof kWhileStimulating | typeof kBeforeStimulation) {
-  const unseen = findUnseen(recording);
-  if (!unseen) return undefined;
-  const [key, text] = texts[unseen];
-  return localise(`stimulator-action.${key}`, text, recording.name);
-}
+const findPlayable = ({ recording, protocolId }: Given) =>
+  (findStimulatorModel(recording)?.enabledProtocols ?? []).filter(
+    ({ id, allOutputProxies }) => id === (protocolId ?? id) && allOutputProxies.length > 0,
+  );
 
 /** Who has recorded since the action was done takes what was given then for what will be given. */
-export const whileNextStimulusIsUnseen = ({ recording }: { recording: object }, action: object): string | undefined =>
-  getStoredHistory().hasDataSince?.(action) ? whileUnseen(recording as Recording, kBeforeStimulation) : undefined;
+const whileNextIsUnseen = (given: Given, action: object, shownIn: Undoing['shownIn']): string | undefined =>
+  getStoredHistory().hasDataSince?.(action) ? whileUnseen(given, 'will stimulate', shownIn) : undefined;
 
-/** Without the id of a protocol it concerns all of them. */
-function whileStimulusIsUnseen(given: { recording: object; protocolId?: string }, action: object): string | undefined {
-  const model = findStimulatorModel(given.recording);
-  if (model?.devices.anyProtocolsAreStimulating) return whileUnseen(given.recording as Recording, kWhileStimulating);
-  const concerned = model?.enabledProtocols.filter(({ id }) => id === (given.protocolId ?? id));
-  return concerned?.some(({ allOutputProxies }) => allOutputProxies.length > 0)
-    ? whileNextStimulusIsUnseen(given, action)
-    : undefined;
+/** For what brings protocols or outputs back, as each list of protocols shows. */
+export const whileNextStimulusIsUnseen = (given: Given, action: object): string | undefined =>
+  whileNextIsUnseen(given, action, 'list');
+
+function whyNotToUndo(given: Given, action: object, { undoableWhile, shownIn }: Undoing): string | undefined {
+  const { isSampling, deviceManager } = given.recording as Recording;
+  const isInUse = isSampling || (!undoableWhile && deviceManager.anyDeviceInUseByAnotherRecording);
+  if (isInUse && undoableWhile !== 'sampling') return kDisabledWhileSampling;
+  if (findStimulatorModel(given.recording)?.devices.anyProtocolsAreStimulating) {
+    return whileUnseen(given, 'stimulates', shownIn);
+  }
+  return findPlayable(given).length > 0 ? whileNextIsUnseen(given, action, shownIn) : undefined;
 }
 
-export const stimulatorAction: typeof recordingAction = definition =>
-  recordingAction({
-    ...definition,
-    blockUndoRedo: (given, action) => whileStimulusIsUnseen(given, action) ?? definition.blockUndoRedo?.(given, action),
-  });
+interface Definition<Model, Args extends unknown[], Owner extends ActionRecording, Inputs extends object, Target>
+  extends ActionDefinition<Model, Args, { recording: Owner }, Inputs, Target>,
+    Undoing {}
 
-export const stimulatorActionAsync: typeof recordingActionAsync = definition =>
-  recordingActionAsync({
-    ...definition,
-    blockUndoRedo: (given, action) => whileStimulusIsUnseen(given, action) ?? definition.blockUndoRedo?.(given, action),
-  });
+const withUndoing = <Model, Args extends unknown[], Owner extends ActionRecording, Inputs extends object, Target>(
+  definition: Definition<Model, Args, Owner, Inputs, Target>,
+): typeof definition => ({
+  ...definition,
+  blockUndoRedo: (given, action) =>
+    whyNotToUndo(given, action, definition) ?? definition.blockUndoRedo?.(given, action),
+});
+
+export const stimulatorAction = <
+  Model,
+  Args extends unknown[],
+  Owner extends ActionRecording,
+  Inputs extends object,
+  Target,
+>(
+  definition: Definition<Model, Args, Owner, Inputs, Target>,
+) => recordingAction(withUndoing(definition));
+
+export const stimulatorActionAsync = <
+  Model,
+  Args extends unknown[],
+  Owner extends ActionRecording,
+  Inputs extends object,
+  Target,
+>(
+  definition: Definition<Model, Args, Owner, Inputs, Target>,
+) => recordingActionAsync(withUndoing(definition));

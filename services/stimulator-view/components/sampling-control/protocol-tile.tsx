@@ -13,7 +13,6 @@ import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { useState } from 'react';
 import type { ProtocolStage } from '../../protocol-stage';
 import type { ProtocolVariable } from '../../protocol-variables';
 import type { StimulatorDevices } from '../../stimulator-devices';
@@ -38,8 +37,8 @@ interface ProtocolTileProps {
 
 export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }: ProtocolTileProps) {
   const [{ width = kStandardWidth }, setElement] = useResizeObserver();
-  const [isEditing, setEditing] = useState(false);
-  const { name, panelTileIsExpanded: isExpanded } = protocol;
+  const { name, panelTileIsExpanded: isExpanded, isTileBeingConfigured: isEditing } = protocol;
+  const setEditing = (isOn: boolean) => protocol.setTileBeingConfigured(isOn);
   const isNarrow = width < kStandardWidth;
   const toggle = isExpanded
     ? localise('protocol-tile.collapse', 'Collapse ${0}', name)

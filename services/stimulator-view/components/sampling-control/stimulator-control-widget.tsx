@@ -18,6 +18,7 @@ import {
 } from 'modules/sampling/sampling-control/widget-frame';
 import { kStimulatorControlAriaTitle, kStimulatorWidgetName } from 'modules/sampling/sampling-control-constants';
 import { ISamplingControlWidget } from 'modules/sampling/sampling-control-widget';
+import { useState } from 'react';
 import type { StimulatorModel } from '../../stimulator-model';
 import { getStimulatorViewAccess, kUnreadableStimulator } from '../../util/stimulator-model-access';
 import { sortProtocols } from '../sort-protocols';
@@ -88,15 +89,6 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
         />
       </WidgetTitleBar>
       <ProtocolGlobalControls model={model} />
-      {other && (
-        <Text intent="warning" lineHeightInEm={1.4}>
-          {localise(
-            'stimulator-control-widget.stimulating-elsewhere',
-            '"${0}" is stimulating. Choose it in the list of recordings to see and stop its stimuli.',
-            other.name,
-          )}
-        </Text>
-      )}
       {protocols.length === 0 && !other && (
         <Text intent="muted" lineHeightInEm={1.4}>
           {localise('stimulator-control-widget.no-protocols', 'No stimulus protocol is enabled.')}
@@ -105,9 +97,29 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
       {protocols.map(protocol => (
         <ProtocolTile key={protocol.id} protocol={protocol} devices={devices} />
       ))}
+      <OtherStimulation name={other?.name} />
     </SamplingControlWidget>
   );
 });
+
+/**
+ * It comes and goes while somebody steers a stimulus. Nothing may move under the pointer then: it stands below all that can be pressed,
+ * and its room stays, since a window that is scrolled to its end would move up.
+ */
+function OtherStimulation({ name }: { name: string | undefined }) {
+  const [latest, setLatest] = useState(name);
+  if (name !== undefined && name !== latest) setLatest(name);
+  if (latest === undefined) return null;
+  return (
+    <Text intent="warning" lineHeightInEm={1.4} style={{ visibility: name === undefined ? 'hidden' : 'visible' }}>
+      {localise(
+        'stimulator-control-widget.stimulating-elsewhere',
+        '"${0}" is stimulating. Choose it in the list of recordings to see and stop its stimuli.',
+        latest,
+      )}
+    </Text>
+  );
+}
 
 const Title = styled(WidgetTitleBarText)`
   flex: 1;
