@@ -97,6 +97,7 @@ test('keys pressed in a readout reach the main window, but not from one that was
   await app.press('Control+KeyN', readout); // the system has given it the keyboard
   await app.page.waitForFunction(`${kChartView}.recording.name === 'Recording 2'`);
   await readout.mouse.click(60, 40);
+  await readout.evaluate("dispatchEvent(new Event('blur'))"); // to another program, and back
   await app.press('Control+KeyN', readout);
   await app.seeText('Nothing was done');
   expect(await app.page.evaluate('__varn.project.recordings.openedRecordings.length')).toBe(2);

@@ -197,6 +197,7 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
 
   /** The mean and the trend begin anew: of values in two units there is neither. */
   private forgetValues(): void {
+    this.lastValueStr = undefined;
     this.averager = new MovingAverager(this.calculateAverageLenSamples());
     this.trend = new MovingTrender(this.calculateTrendLengthSamples(), kInputUpdatePeriodSec);
   }
@@ -366,12 +367,13 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     const payload = this.hasWindow && this.cursorPosition && this.createCursorPositionDataPayload();
     if (payload) this.sendDataTo(payload);
   }
+  /** Without a value there, or as long as it is late, one from another place would be taken for it. */
   createCursorPositionDataPayload(): DataRecord | undefined {
     const { signal, cursorPosition } = this;
     if (!signal) throw new Error('No signal found for Readout');
+    if (!cursorPosition) return undefined;
     const found = this.callbacks.getDataValueAtCursor(signal);
-    if (!found || !cursorPosition) return undefined;
-    this.lastValueStr = this.writeValue(found);
+    this.lastValueStr = found ? this.writeValue(found) : kNoData;
     const unit = this.getUnitIn(cursorPosition.blockIndex)?.unitName ?? '';
     return this.makeRecord({ value: this.lastValueStr, unit, isTrendingUp: false, trendVisible: false });
   }
@@ -386,8 +388,9 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   // Messages
 
   private makeRecord(shown: Partial<ReadoutData> & Pick<ReadoutData, 'value' | 'isTrendingUp'>): DataRecord {
-    this.lastShown = shown;
-    return { dataKey: kReadoutDataKey, data: { ...this.describe(), ...shown } };
+    // It may be shown again after the signal has got another unit.
+    this.lastShown = { unit: this.unit, ...shown };
+    return { dataKey: kReadoutDataKey, data: { ...this.describe(), ...this.lastShown } };
   }
   private describe(): Omit<ReadoutData, 'value' | 'isTrendingUp'> {
     return {

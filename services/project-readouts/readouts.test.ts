@@ -157,6 +157,37 @@ test('the newest value stays after a recording, whatever was under the pointer b
   await readout.closeWindow();
 });
 
+test('a value is neither taken for one at another place nor for one in another unit', async () => {
+  const { dataset } = recording;
+  const [ecg] = dataset.signals.recorded;
+  let found: { dataValue: number; isDelta: boolean } | undefined = { dataValue: 77, isDelta: false };
+  const readout = new ReadoutDescriptor(ecg!.id, recording, {
+    onWindowClosed: () => {},
+    getDataValueAtCursor: () => found,
+    getCanSendIncomingDataToWindow: () => false,
+  });
+  await readout.init();
+  await engine.settle();
+  const newest = readout.createDataPayload();
+  await readout.createWindow(newest);
+  const { value, unit: unitBefore } = newest.data as ReadoutData;
+  expect(Number(value)).not.toBeNaN();
+  const unit = new UnitSysImpl();
+  unit.setTwoPointConversionValues('0', '0', '1', '5', 'V', UnitPrefix.kMilli, true, 'N', UnitPrefix.kNoPrefix, 3);
+  const last = dataset.getNumberOfBlocks() - 1;
+  dataset.datasetSys.setUnitSys(ecg!.id.zorbelId!, last, last, unit);
+  await vi.waitFor(() => expect(readout.unit).toBe('N'));
+  expect(shown()).toMatchObject({ value, unit: unitBefore });
+
+  readout.setCursorPosition({ blockIndex: 0, offsetInBlock: 100 });
+  expect(shown().value).toBe('77');
+  found = undefined;
+  readout.setCursorPosition({ blockIndex: 1, offsetInBlock: 100 });
+  expect(shown().value).toBe('No data');
+  await readout.closeWindow();
+  readout.dispose();
+});
+
 test.each([
   ['presses "Start" in the main window', true, false, 1],
   ['types there', true, true, 0],

@@ -43,6 +43,8 @@ export interface TrackerInput {
   signalColor(): RGB;
   /** The signal's value at the delta reference, where values of the block count from it. */
   anchor(blockIndex: number): number | 'late' | undefined;
+  /** The signal's value under the pointer to the sample, where the data item may be the highest or lowest of many. */
+  exactValue(): number | 'late' | undefined;
 }
 
 export interface Tracker {
@@ -55,8 +57,8 @@ export interface Tracker {
 }
 
 /**
- * Where the pointer meets one trace, and what it says there. Nothing while the value at the delta reference is late: the bare value
- * would be another quantity.
+ * Where the pointer meets one trace, and what it says there: what is drawn, or the exact difference from the delta reference, as it is
+ * told everywhere. Nothing while a value for that is late: the bare value would be another quantity.
  */
 export function calculateTracker(input: TrackerInput): Tracker | undefined {
   const { worldOffsetX, channelTop, channelHeight } = input;
@@ -75,12 +77,13 @@ export function calculateTracker(input: TrackerInput): Tracker | undefined {
 
   const { dataValue, blockIndex, trackerX } = tracker;
   const anchor = input.anchor(blockIndex);
-  if (anchor === 'late') return undefined;
+  const shown = anchor === undefined ? dataValue : input.exactValue();
+  if (anchor === 'late' || typeof shown !== 'number') return undefined;
   const depth = ((range.max - dataValue) / (range.max - range.min)) * channelHeight;
   const y = channelTop + Math.min(Math.max(depth, 0), channelHeight);
   const unit = input.signalUnit(blockIndex)?.unitName;
   const valuePerPixel = Math.abs(range.max - range.min) / Math.max(1, channelHeight);
-  const value = writeValue(anchor === undefined ? dataValue : dataValue - anchor, valuePerPixel);
+  const value = writeValue(shown - (anchor ?? 0), valuePerPixel);
   const texts = [anchor === undefined ? '' : kDeltaUISymbol, value, unit];
   return {
     // The last sample of a slow signal may lie left of the view.

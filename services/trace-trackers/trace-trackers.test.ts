@@ -125,6 +125,22 @@ test('values count from the delta reference in the lane that has it', async () =
   deltaStart.clear();
 });
 
+test('differences are exact also where the view is zoomed out, and draws the extremes of many samples', () => {
+  const { dataset } = chart;
+  const deltaStart = dataset.deltaStart as DeltaStart;
+  const access = vi.mocked(dataset.dataAccess.accessPixelDataValue);
+  const exact = access.getMockImplementation()!;
+  access.mockReturnValue(partialImpl({ unwrapOrUndefined: () => ({ x: 100, y: 4 }) }));
+  pointAt(103);
+  expect(trackers.allTrackers[0]?.text).toBe('4.00 V');
+  deltaStart.setPosition(chart.main.blocksView.blockPixelMap.virtualPixelToTickPositionForCursor(103), undefined);
+  pointAt(102);
+  pointAt(103);
+  expect(trackers.allTrackers[0]?.text).toBe('Δ 0.00 V');
+  deltaStart.clear();
+  access.mockImplementation(exact);
+});
+
 test('values count from the delta reference also in a block with another prefix, but not in one with another unit', async () => {
   const { dataset, main, run } = chart;
   const { kPrototypeRecord } = TRecordIndexConsts;

@@ -9,7 +9,7 @@ import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import type { Channels } from 'libs/varn-channels/channels';
 import { DeltaStart } from 'libs/varn-delta/delta-start';
-import { getAnchor } from 'libs/varn-delta/value-at';
+import { getAnchor, getValueAt } from 'libs/varn-delta/value-at';
 import { computed, createAtom, type IAtom, untracked } from 'mobx';
 import { calculateTracker, fixupTrackersInChannel, type Tracker } from './calculate-tracker';
 import { type ViewX, viewX, viewY, type WorldX, worldX } from './position-tracker';
@@ -55,6 +55,7 @@ export function signalTracker(
     yRangeInPrefixedUnits: blockIndex => lane.channelYRangeInPrefixedUnits(blockIndex, signal).unwrapOrUndefined(),
     signalColor: () => signal.color,
     anchor: blockIndex => (delta && isCovered(lane, delta) ? getAnchor(signal, delta.position, blockIndex) : undefined),
+    exactValue: () => getValueAt(signal, pixMap.virtualPixelToTickPositionForCursor(mouseX + leftEdge)),
   });
 }
 

@@ -50,9 +50,12 @@ function passKeysOn(main: Window): void {
   window.addEventListener('pointerdown', () => {
     isClicked = true;
   });
-  window.addEventListener('blur', () => {
+  // Who comes back from another program still means it; who was in the main window does not.
+  const forgetClick = () => {
     isClicked = false;
-  });
+  };
+  main.addEventListener('focus', forgetClick);
+  window.addEventListener('pagehide', () => main.removeEventListener('focus', forgetClick));
   const stayHere = () => isClicked && keys.areMeantForOthers;
   window.addEventListener(kCommandByKey, event => {
     if (!stayHere()) return;
