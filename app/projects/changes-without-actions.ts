@@ -64,7 +64,7 @@ export class ChangesWithoutActions {
     this.timer.clearTimer();
     this.hasUnsaved = false; // others may come meanwhile
     try {
-      await this.history.saveSnapshots();
+      await this.history.saveBeside();
     } catch (error) {
       this.hasUnsaved = true;
       throw error;

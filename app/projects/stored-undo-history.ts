@@ -43,8 +43,11 @@ export interface StoredUndoHistoryInput {
   listRecordingStorages(): readonly RecordingStorage[];
   /** For actions that a recording's file brought along: they are no part of the history, only of the project's record. */
   archive(actions: readonly AnyUserAction[]): void;
-  /** Brings the files of the project and its recordings up to date, and keeps the history. */
-  saveSnapshots(): Promise<void>;
+  /**
+   * Brings the files of the project and its recordings up to date, and keeps the history. Who does nothing after it `mayJoin` the save
+   * with which the project closes.
+   */
+  saveSnapshots(options?: { mayJoin: boolean }): Promise<void>;
 }
 
 /** The files that get the line of an action. */
@@ -83,7 +86,7 @@ export class StoredUndoHistory extends UndoHistory {
       project: input.storage.rootStorage,
       listRecordings: () => input.listRecordingStorages().map(({ rootStorage }) => rootStorage),
       isInProject: file => listHolders().some(one => one.hasOpenedStorage && one.storage?.rootStorage === file),
-      save: input.saveSnapshots,
+      save: () => input.saveSnapshots({ mayJoin: true }),
     });
   }
 
@@ -102,6 +105,10 @@ export class StoredUndoHistory extends UndoHistory {
   saveSnapshots(): Promise<void> {
     return this.input.saveSnapshots();
   }
+  /** For what goes on without it. */
+  saveBeside(): Promise<void> {
+    return this.input.saveSnapshots({ mayJoin: true });
+  }
 
   /**
    * After a crash the steps since the last save are done again. So that they never meet data that came after them, each block
@@ -114,13 +121,13 @@ export class StoredUndoHistory extends UndoHistory {
     // The step that made the recording stands in the project's lines alone.
     const isSaved = this.input.storage.incrementalStorage.getStreamSizeBytes() === 0;
     if (isSaved && !(holder.storage as RecordingStorage).isChanged) return;
-    void this.commits.whileSaving(() => this.saveSnapshots());
+    void this.commits.whileSaving(() => this.saveBeside());
   }
 
   /** What stood on them has left the recording and the history. Its lines would bring it back after a kill, onto the next data. */
   onDataLost(recordingId: string): void {
     this.project.recordings.getRecordingHolder(recordingId)?.storage?.noteChange();
-    void this.commits.whileSaving(() => this.saveSnapshots());
+    void this.commits.whileSaving(() => this.saveBeside());
   }
 
   /** Recovery would take another recording that has the id for the renamed one. */

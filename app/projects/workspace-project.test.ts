@@ -251,6 +251,26 @@ test('closing waits for a save that is under way', async () => {
   await again.workspaceProject.close();
 });
 
+test('a save that still waits when the project closes leaves its files to that, and fails with it', async () => {
+  const { workspaceProject, recordings } = await open(true);
+  recordings.openedRecordings[0]!.uaAdd('kept');
+  await engine.settle();
+  const commit = vi.spyOn(engine.parts.files, 'commit').mockImplementationOnce(() => {
+    throw new Error('The drive is full.');
+  });
+  const saveTwice = () =>
+    Promise.allSettled([
+      workspaceProject.saveDuringSession({ onlyChanged: true, mayJoin: true }),
+      workspaceProject.save(),
+    ]);
+  expect((await saveTwice()).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+  commit.mockClear();
+  expect((await saveTwice()).map(({ status }) => status)).toEqual(['fulfilled', 'fulfilled']);
+  expect(commit).toHaveBeenCalledTimes(2); // one for each file
+  commit.mockRestore();
+  await workspaceProject.close({ isSaved: true });
+});
+
 test('a new project has a recording, and comes back as it was saved', async () => {
   const { workspaceProject, isOpen, project, recordings } = await open(true);
   expect(uiStore.anyAppError).toBeUndefined();

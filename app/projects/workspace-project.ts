@@ -49,6 +49,8 @@ export class WorkspaceProject {
   /** The last save has failed, and the user was told. What is in the project is whole, and the next save writes it. */
   isUnsaved = false;
   private lastSave: Promise<unknown> = Promise.resolve();
+  /** That which ends the session, while it waits or is under way. */
+  private endingSave: Promise<boolean> | undefined;
 
   constructor(
     path: Path,
@@ -92,6 +94,16 @@ export class WorkspaceProject {
    * written. When that fails, the files and the history are as before.
    */
   save(): Promise<boolean> {
+    const saved = this.endSession();
+    this.endingSave = saved;
+    const isOver = () => {
+      if (this.endingSave === saved) this.endingSave = undefined;
+    };
+    saved.then(isOver, isOver);
+    return saved;
+  }
+
+  private endSession(): Promise<boolean> {
     return this.afterLastSave(async () => {
       const { projectHolder: holder, actionsHistory: history, projectStorage: storage } = this;
       if (!holder || !history || !storage || holder.project.error) return false;
@@ -116,18 +128,24 @@ export class WorkspaceProject {
     });
   }
 
-  /** Keeps the undo history. With `onlyChanged`, recordings in which nothing has changed since their last save are left out. */
-  saveDuringSession({ onlyChanged = false }: { onlyChanged?: boolean } = {}): Promise<void> {
-    return this.afterLastSave(async () => {
+  /**
+   * Keeps the undo history. With `onlyChanged`, recordings in which nothing has changed since their last save are left out. One that
+   * `mayJoin` is left to the save that ends the session, when that waits for its turn as well.
+   */
+  async saveDuringSession({ onlyChanged = false, mayJoin = false } = {}): Promise<void> {
+    const joined = await this.afterLastSave(async () => {
+      if (mayJoin && this.endingSave) return { save: this.endingSave };
       const { projectHolder: holder, actionsHistory: history, projectStorage: storage } = this;
-      if (!holder || !history || !storage || holder.project.error) return;
+      if (!holder || !history || !storage || holder.project.error) return undefined;
       const { recordings, recordingsToDelete } = holder.project;
       history.commitAnyUnfinishedAction(true);
       // Deleted recordings too: they may come back.
       const holders = [...recordings.recordingHolders, ...recordingsToDelete];
       await this.saveRecordings(holders.filter(one => !onlyChanged || isChanged(one)));
       await this.writeProject(holder, storage, history, this.auditHistory, () => history.getActions());
+      return undefined;
     });
+    await joined?.save;
   }
 
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
@@ -209,7 +227,7 @@ export class WorkspaceProject {
       getRecordingStorage: this.recordingStorages.getRecordingStorageWithoutMap,
       listRecordingStorages: () => this.recordingStorages.all,
       archive: actions => this.auditHistory.appendAppliedIncrementalActions(actions),
-      saveSnapshots: () => this.saveDuringSession({ onlyChanged: true }),
+      saveSnapshots: options => this.saveDuringSession({ onlyChanged: true, ...options }),
     });
     runInAction(() => {
       this.projectHolder = holder;

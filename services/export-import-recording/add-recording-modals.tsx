@@ -2,6 +2,7 @@
 import { CircularProgressView } from 'libs/components/circular-progress-view';
 import type { ModalProps } from 'libs/components/hoc/modal';
 import { Text } from 'libs/components/text/text';
+import { getPath } from 'libs/file-utility/path';
 import { kCommonTxtCancel, kCommonTxtContinue } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -66,7 +67,7 @@ interface ModelProps {
 }
 
 const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
-  const { anyTaskFailed: failures, cancelled, allTasksComplete } = model;
+  const { anyTaskFailed: failures, cancelled, allTasksComplete, filesInUse } = model;
   const failureList = failures.map(({ filePath, error }) => `${filePath}: ${error}`).join('\n\n') || undefined;
   if (cancelled) {
     return (
@@ -106,11 +107,20 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
     );
   }
   if (allTasksComplete) {
+    const inUse = filesInUse.map(file => getPath().basename(file)).join(', ');
     return (
       <ImportModalLayout
         testId={kTestId}
-        icon="tick"
+        icon={inUse ? 'warning' : 'tick'}
         title={localise('add-recording-modal-dialog.add.dlg.copy.complete', 'Copy complete')}
+        details={
+          inUse &&
+          localise(
+            'add-recording-modal-dialog.add.dlg.copy.in-use',
+            'Perhaps still in use: ${0}. What is recorded or changed there later is not in the copy.',
+            inUse,
+          )
+        }
         buttons={continueButton}
       />
     );

@@ -3,6 +3,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getTaskManager, type VarnTask } from 'libs/varn-tasks/varn-task-manager';
 import { action, computed, observable, observableShallow } from 'mobx';
 import type { Path } from 'shell/host/host';
+import { mayBeInUse } from './copy-database';
 import { CopyFileTask } from './copy-file-task';
 
 export interface FailedCopy {
@@ -15,6 +16,8 @@ export class AddRecordingsViewModel {
   /** Those that have begun. They stay here when they have left the list of tasks. */
   @observableShallow accessor activeTasks: readonly VarnTask[] = [];
   @observable accessor cancelled = false;
+  /** Copied as they were at that moment, perhaps in the midst of a recording. */
+  @observableShallow accessor filesInUse: readonly Path[] = [];
 
   constructor(
     readonly sourceFiles: readonly Path[],
@@ -56,6 +59,7 @@ export class AddRecordingsViewModel {
   @action private begin(index: number): void {
     const sourceFile = this.sourceFiles[index];
     if (sourceFile === undefined || this.cancelled) return;
+    if (mayBeInUse(sourceFile)) this.filesInUse = [...this.filesInUse, sourceFile];
     const task = getTaskManager().addTask(
       localise('add-recording-view-model.copy.task.msg', 'Copy recording files into project folder'),
       () => new CopyFileTask(sourceFile, this.project),

@@ -9,6 +9,9 @@ const kMostTries = 5;
 /** What the next opening of the file takes back from it. */
 const journalOf = (file: Path): Path => `${file}-journal`;
 
+/** Some program has it open, or had it when it crashed: it may get more than a copy has. */
+export const mayBeInUse = (file: Path): boolean => getHost().exists(`${file}.lock`);
+
 /**
  * Refuses to overwrite. A copy during which the file changed is made again: it would have parts of two states. It has its name
  * when it is whole.

@@ -99,6 +99,35 @@ test('the file of a recording that was deleted before its adding had ended stays
   uaAddRecordingToProject.mockClear();
 });
 
+test('a copy is opened when no commit is under way for which the window would stand still', async () => {
+  await makeRecordingFile(source, '{}');
+  let filesAreFree = () => {};
+  vi.spyOn(engine.connection, 'request').mockImplementationOnce((_message, _body, done) => {
+    filesAreFree = () => done(null);
+  });
+  const ask = vi.spyOn(engine.connection, 'ask');
+  const task = new CopyFileTask(source, project);
+  await vi.waitFor(() => expect(fs.readdirSync(recordings)).toEqual(['Rat 1.vtxrec']));
+  await engine.settle();
+  expect(ask).not.toHaveBeenCalled();
+  filesAreFree();
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  expect([task.error, ask.mock.calls.length > 0]).toEqual([undefined, true]);
+  fs.rmSync(path.join(recordings, 'Rat 1.vtxrec'));
+  uaAddRecordingToProject.mockClear();
+});
+
+test('a run names the files that are open elsewhere: their copies may lack the end', async () => {
+  await makeRecordingFile(source, '{}');
+  fs.writeFileSync(`${source}.lock`, '');
+  const run = new AddRecordingsViewModel([source], project);
+  run.performTasksInSequence();
+  await vi.waitFor(() => expect(run.allTasksComplete).toBe(true));
+  expect(run.filesInUse).toEqual([source]);
+  for (const file of [`${source}.lock`, path.join(recordings, 'Rat 1.vtxrec')]) fs.rmSync(file);
+  uaAddRecordingToProject.mockClear();
+});
+
 test('a run whose last file is under way has nothing left to cancel, and ends as complete', async () => {
   await makeRecordingFile(source, '{}');
   const run = new AddRecordingsViewModel([source], project);

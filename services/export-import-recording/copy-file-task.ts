@@ -14,6 +14,7 @@ import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/r
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
+import { whenFilesAreFree } from 'libs/zorbel/settle';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -102,14 +103,19 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
  * of it beside the dialog, and in the words of its history. Opened for writing, it loses what a crash has left half done.
  */
 async function checkRecording(file: Path, mode: QelStorageSysMode): Promise<boolean> {
+  await whenFilesAreFree();
+  const text = readSnapshotText(file, mode);
+  if (text === undefined) return false;
+  await upgradeSnapshot(text, getPath().basename(file));
+  return true;
+}
+
+/** The file is closed again before others have a turn: their commits would keep the window waiting for that. */
+function readSnapshotText(file: Path, mode: QelStorageSysMode): string | undefined {
   const storage = openRootFileStorage(file, mode);
   try {
-    if (!storage.existsSync(kSnapshotStreamName)) return false;
-    await upgradeSnapshot(
-      doWithStream(storage, kSnapshotStreamName, stream => stream.readFileSync('utf8')),
-      getPath().basename(file),
-    );
-    return true;
+    if (!storage.existsSync(kSnapshotStreamName)) return undefined;
+    return doWithStream(storage, kSnapshotStreamName, stream => stream.readFileSync('utf8'));
   } finally {
     storage.release();
   }

@@ -65,10 +65,9 @@ export class FilesHalf {
     else if (message.kind === 'let go') store.letGo();
     else if (message.kind === 'samples') store.append(message.counts, message.items);
     else if (message.kind === 'comment') this.files.takeComment(store.number, message.comment);
-    else if (message.kind === 'end block') {
-      store.end();
-      this.files.writeEnd(store.number);
-    } else if (message.kind === 'begin block') {
+    else if (message.kind === 'end block') store.end();
+    else if (message.kind === 'write samples') this.files.writeEnd(store.number);
+    else if (message.kind === 'begin block') {
       store.begin(message.block, message.isRecorded);
       const lastingWarning = this.files.lastingWarning(store.number);
       if (lastingWarning) {

@@ -24,7 +24,9 @@ export type Sampled =
   /** Of each channel its samples, and what they add to each coarser level, one behind the other. */
   | { kind: 'samples'; store: number; counts: number[]; items: Float32Array }
   | { kind: 'comment'; store: number; comment: StoredAnnotation }
-  | { kind: 'end block'; store: number };
+  | { kind: 'end block'; store: number }
+  /** What is not in its file yet. It may wait for a commit of the page, which takes it along. */
+  | { kind: 'write samples'; store: number };
 
 export type FromFiles =
   | { kind: 'reply'; question: number; bytes: Uint8Array }

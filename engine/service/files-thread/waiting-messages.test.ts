@@ -1,27 +1,49 @@
 import { MessageChannel } from 'node:worker_threads';
-import { kCommitFiles, kReadStream, kWriteStream } from 'engine/protocol/file-messages';
+import { kCalculateRanges } from 'engine/protocol/calculation-messages';
+import { kCommitFiles, kMakeRecording, kReadStream, kWriteStream } from 'engine/protocol/file-messages';
 import { encodeFrame } from 'engine/protocol/frames';
 import { expect, test } from 'vitest';
 import type { ToFiles } from './messages';
 import { WaitingMessages } from './waiting-messages';
 
-/** "P" commits the project, "PR" a recording behind it, "w" writes, "r" reads, "b" begins a block; each with its place. */
+const kRecording = 'R'.charCodeAt(0);
+const others: Record<string, ToFiles> = {
+  b: { kind: 'hold', store: kRecording },
+  s: { kind: 'write samples', store: kRecording },
+  g: { kind: 'page', page: 0, isThere: false },
+};
+const names: Record<string, string> = {
+  w: kWriteStream.name,
+  r: kReadStream.name,
+  m: kMakeRecording.name,
+  q: kCalculateRanges.name,
+};
+
+/**
+ * "P" commits the project, "PR" a recording behind it, "w" writes, "r" reads, "m" makes a recording, "q" asks about ranges, "b" begins
+ * to sample, "s" writes the samples of the recording, with "g" the page goes; each with its place.
+ */
 function messagesOf(text: string): ToFiles[] {
   return text.split(' ').map((what, question) => {
-    if (what === 'b') return { kind: 'begin block', store: question } as ToFiles;
-    const name = what === 'w' ? kWriteStream.name : what === 'r' ? kReadStream.name : kCommitFiles.name;
+    const other = others[what];
+    if (other) return { ...other, question } as ToFiles;
     const body = { files: [...what].map(file => file.charCodeAt(0)) };
-    return { kind: 'frame', frame: encodeFrame({ kind: 'request', name, body }), id: 0, question };
+    const frame = encodeFrame({ kind: 'request', name: names[what] ?? kCommitFiles.name, body });
+    return { kind: 'frame', frame, id: 0, question };
   });
 }
 
 test.each([
   ['P w P w P', [1, 3, 4, 2, 0]],
   ['P PR w PR P', [2, 3, 1, 4, 0]],
+  ['P q m b w P', [1, 2, 3, 4, 5, 0]], // a chart asks after each step
+  ['s w PR w', [1, 2, 0, 3]],
+  ['P s PR', [2, 1, 0]],
+  ['s P', [0, 1]],
   ['PR P', [0, 1]], // the recording must not be ahead of the project
   ['RP PR', [0, 1]], // nor may the project name one that has nothing yet
   ['P r P', [0, 1, 2]],
-  ['P b P', [0, 1, 2]],
+  ['P g P', [0, 1, 2]], // what it had not committed is dropped
   ['R P R', [0, 1, 2]],
 ])('what was committed by %s is written in this order', (text, order) => {
   const { port1, port2 } = new MessageChannel();
@@ -31,7 +53,7 @@ test.each([
   for (const message of others) port1.postMessage(message);
   const taken: number[] = [];
   for (let next = waiting.next(); next; next = waiting.next()) {
-    taken.push(next.kind === 'frame' ? next.question : (next as { store: number }).store);
+    taken.push((next as { question: number }).question);
   }
   // Those behind the last commit still wait in the port.
   expect(taken).toEqual(order.slice(0, taken.length));

@@ -1,11 +1,45 @@
 import { type MessagePort, receiveMessageOnPort } from 'node:worker_threads';
-import { kCommitFiles, kResizeStream, kWriteStream } from 'engine/protocol/file-messages';
+import {
+  kCalculateRanges,
+  kCancelRanges,
+  kDropSeries,
+  kReadEvents,
+  kStartSeries,
+  kWantSeries,
+} from 'engine/protocol/calculation-messages';
+import { kCommitFiles, kMakeRecording, kResizeStream, kWriteStream } from 'engine/protocol/file-messages';
 import { decodeFrame, type ToService, titleOf } from 'engine/protocol/frames';
-import { kReadItems } from 'engine/protocol/sample-messages';
+import {
+  kCloseMemory,
+  kCompleteComment,
+  kFindExtremes,
+  kOpenMemory,
+  kReadItems,
+} from 'engine/protocol/sample-messages';
 import type { ToFiles } from './messages';
 
-/** For these it makes no difference whether a commit comes before or behind them. */
-const kIndifferent = new Set([kWriteStream, kResizeStream, kReadItems].map(({ name }) => name));
+/**
+ * For these it makes no difference whether a commit comes before or behind them: they write what the next one takes, make a file that
+ * no earlier one names, or concern samples and what is computed from them.
+ */
+const kIndifferent = new Set(
+  [
+    kWriteStream,
+    kResizeStream,
+    kMakeRecording,
+    kReadItems,
+    kFindExtremes,
+    kCompleteComment,
+    kOpenMemory,
+    kCloseMemory,
+    kStartSeries,
+    kWantSeries,
+    kDropSeries,
+    kReadEvents,
+    kCalculateRanges,
+    kCancelRanges,
+  ].map(({ name }) => name),
+);
 
 /**
  * What has been handed over, in its order. Only a commit that would be followed by another one of the same files waits for that, which
@@ -26,7 +60,7 @@ export class WaitingMessages {
     for (;;) {
       const next = this.waiting.shift();
       if (!next || this.answeredLater.delete(next)) return next;
-      const files = committedBy(next);
+      const files = next.kind === 'write samples' ? [next.store] : committedBy(next);
       const later = files ? this.findLater(files) : -1;
       if (later < 0) return next;
       this.answeredLater.add(next);
@@ -42,13 +76,16 @@ export class WaitingMessages {
     for (const [place, message] of this.waiting.entries()) {
       if (this.answeredLater.has(message)) continue;
       const others = committedBy(message);
-      const isIndifferent =
-        message.kind === 'frame' ? kIndifferent.has(titleOf(message.frame).name) : message.kind === 'samples';
       if (others && isInOrder(files, others)) last = place;
-      else if (!isIndifferent) break;
+      else if (!isIndifferent(message)) break;
     }
     return last;
   }
+}
+
+function isIndifferent(message: ToFiles): boolean {
+  if (message.kind === 'frame') return kIndifferent.has(titleOf(message.frame).name);
+  return message.kind !== 'page' && message.kind !== 'end';
 }
 
 /** One file may name what another one must have by then. */

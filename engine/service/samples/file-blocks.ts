@@ -4,7 +4,7 @@ import { kItemsPerChunk, type Level, samplesBeforeTick } from 'engine/samples/le
 import { completeTicks } from 'engine/samples/memory-series';
 import type { SampleSource } from 'engine/samples/sample-source';
 import type { DatabaseFile } from '../storage/database-file';
-import type { NeededTicks } from '../storage/open-file';
+import type { CommitPart, NeededTicks } from '../storage/open-file';
 import { kNewestTable } from '../storage/schema';
 import { type ChunkCache, kRowsPerChunk } from './chunk-cache';
 import { NewestSamples } from './newest-samples';
@@ -33,10 +33,10 @@ export interface FillingBlock {
 }
 
 /**
- * The recorded blocks of one file. They are written by commits of their own, apart from what the page saves, and never
- * changed once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
+ * The recorded blocks of one file. While they fill they are written by commits of their own, apart from what the page saves; they are
+ * never changed once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
  */
-export class FileBlocks {
+export class FileBlocks implements CommitPart {
   private readonly blocks: RecordedBlock[] = [];
   private readonly filling = new Map<number, FillingBlock>();
   private readonly finished = new Map<string, SampleSource>();
@@ -90,18 +90,22 @@ export class FileBlocks {
   /** Puts everything that has arrived into the file. What cannot be written now waits for the next time. */
   write(): void {
     if (!this.isChanged) return;
-    const blocks = [...this.filling.values()];
-    const comments = this.unwrittenComments;
-    this.file.transaction(() => {
-      for (const { block, series, newest, unwrittenSetup } of blocks) {
-        if (unwrittenSetup !== undefined) this.storeBeginning(block, unwrittenSetup);
-        for (const one of [...series, ...newest]) one.store();
-        if (!block.isFilling) this.storeEnd(block);
-      }
-      const insert = this.file.prepare('insert or replace into comment (id, record) values (?, ?)');
-      for (const [id, comment] of comments) insert.run(id, JSON.stringify(comment));
-    });
-    for (const filling of blocks) {
+    this.file.transaction(() => this.store());
+    this.forget();
+  }
+
+  store(): void {
+    for (const { block, series, newest, unwrittenSetup } of this.filling.values()) {
+      if (unwrittenSetup !== undefined) this.storeBeginning(block, unwrittenSetup);
+      for (const one of [...series, ...newest]) one.store();
+      if (!block.isFilling) this.storeEnd(block);
+    }
+    const insert = this.file.prepare('insert or replace into comment (id, record) values (?, ?)');
+    for (const [id, comment] of this.unwrittenComments) insert.run(id, JSON.stringify(comment));
+  }
+
+  forget(): void {
+    for (const filling of [...this.filling.values()]) {
       filling.unwrittenSetup = undefined;
       for (const one of [...filling.series, ...filling.newest]) one.forget();
       if (!filling.block.isFilling) this.filling.delete(filling.block.number);

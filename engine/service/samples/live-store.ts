@@ -190,6 +190,7 @@ class LiveWriter implements BlockWriter {
     const { number, ticks } = block;
     this.store.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: number, ticks, isKept: this.isRecorded });
     this.owner.handOver({ kind: 'end block', store: this.store.number });
+    this.owner.handOver({ kind: 'write samples', store: this.store.number });
   }
 
   private handOver(): void {

@@ -128,9 +128,18 @@ export class Files {
 
   /** What the page has changed, and what samples have waited to get into the file since their run is over. */
   commit(number: number): void {
-    const { file, store, commits } = this.entry(number);
+    const { file, store, blocks, commits } = this.entry(number);
+    if (store.fillingBlock) {
+      file.commit();
+      return;
+    }
+    try {
+      commits.writeAtOnce(() => file.commit([blocks])); // a slow drive takes as long for one as for both
+    } catch {
+      // Where both have no room, one may have.
+    }
     file.commit();
-    if (!store.fillingBlock) commits.writeAtOnce();
+    commits.writeAtOnce();
   }
 
   /** The first failure is raised when all are closed. */

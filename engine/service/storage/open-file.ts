@@ -44,9 +44,9 @@ export class OpenFile {
     return (row as { text: string } | undefined)?.text;
   }
 
-  commit(): void {
+  commit(others: readonly CommitPart[] = []): void {
     const { structure } = this;
-    const changed = this.parts.filter(part => part.isChanged);
+    const changed = [...this.parts, ...others].filter(part => part.isChanged);
     const isNewStructure = structure !== undefined && structure.text !== this.readStructure();
     if (changed.length > 0 || isNewStructure) {
       this.database.transaction(() => {

@@ -69,11 +69,11 @@ export class SampleCommits {
     return true;
   }
 
-  /** Fails when that cannot be: then everything waits as before. */
-  writeAtOnce(): void {
+  /** Fails when that cannot be: then everything waits as before. `write` may write something else with them. */
+  writeAtOnce(write = () => this.blocks.write()): void {
     if (!this.blocks.isChanged) return;
     const begun = performance.now();
-    this.blocks.write();
+    write();
     // A slow drive has as much time for those who read as for what is recorded. One that stood still is quick again, as a rule.
     const took = performance.now() - begun;
     this.restsUntil = took > kQuickCommit ? performance.now() + Math.min(took, kLongestRest) : 0;
