@@ -46,6 +46,16 @@ test('what a schedule records goes on when the window crashes, and the next wind
   expect(await app.page.evaluate(`${kRecording}.dataset.blockLengths.length`)).toBe(1);
 }, 300_000);
 
+test('a program that ends with the session of its user tells of the schedule when it is started again', async () => {
+  const app = await startApp();
+  await canSample(app);
+  await schedule(app, 3600, 7200);
+  await app.page.waitForFunction(`${kRecording}.deviceManager.isMonitoring`);
+  await app.stop();
+  await app.start();
+  await app.seeText('Enable the schedule again');
+}, 180_000);
+
 test('the small window stops a scheduled recording while the chart is hidden: the question shows it', async () => {
   const app = await startApp();
   await canSample(app);

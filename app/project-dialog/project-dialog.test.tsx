@@ -25,7 +25,7 @@ import { ProjectDialogModel } from './project-dialog-model';
 
 preparePageForPopups();
 
-const found: FoundRuns = { runs: [], lostSchedule: null };
+const found: FoundRuns = { runs: [], wokeAt: null };
 const request = vi.fn((_message: unknown, _body: unknown, done: (error: null, found: FoundRuns) => void) =>
   done(null, found),
 );

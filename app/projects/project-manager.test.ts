@@ -210,7 +210,7 @@ test('a project in which something is still being recorded opens beside another 
   await manager.createProject();
   const elsewhere = FileLock.take(fullPath);
   const run = { file: `${folder}/Recordings/Recording 1.vtxrec`, endUtc: null, isStimulating: false };
-  service.answerFirst(kFindRuns, () => ({ runs: [run], lostSchedule: null }));
+  service.answerFirst(kFindRuns, () => ({ runs: [run], wokeAt: null }));
   service.hear(kWaitForFiles, asked => asked.folder === folder && elsewhere.release());
   onTestFinished(() => {
     service.answerFirst(kFindRuns, () => kOnward);

@@ -141,15 +141,10 @@ export const kFindPlace = defineCall(
   answers<{ block: number; tick: number } | null>(),
 );
 
-const schedule = z.object({
-  /** Its folder. */
-  project: z.string(),
-  /** While it records one. */
-  block: z.object({ store, endUtc: z.number() }).nullable(),
-});
-export type Schedule = z.infer<typeof schedule>;
-/** What the page's schedule does, told anew with each change; null when none is on. Its block ends also without the page. */
-export const kSetSchedule = definePost('sampling.schedule', schedule.nullable());
+const scheduledBlock = z.object({ store, endUtc: z.number() });
+export type ScheduledBlock = z.infer<typeof scheduledBlock>;
+/** What the page's schedule records, told anew with each change; null between its blocks. A block ends also without the page. */
+export const kSetScheduledBlock = definePost('sampling.scheduledBlock', scheduledBlock.nullable());
 
 /** One into a recording. All but those of the present page are kept: monitoring ends with its page. */
 export interface FoundRun {
@@ -161,8 +156,8 @@ export interface FoundRun {
 }
 export interface FoundRuns {
   runs: FoundRun[];
-  /** The project whose schedule has ended with its page, until another page has told of its own. */
-  lostSchedule: string | null;
+  /** When the computer woke from its last sleep, or its date was set forward: a page that was busy for long cannot tell. */
+  wokeAt: number | null;
 }
 /** What is going on, whoever began it: for a page that was not there. */
 export const kFindRuns = defineCall('sampling.runs', z.object({}), answers<FoundRuns>());

@@ -70,6 +70,11 @@ export const kStimulate = defineCall(
     store: z.number().int().optional(),
     action: z.union([z.enum(TStimAction), z.literal(kAdopt), z.literal(kReEnable)]),
     outputs: z.array(plannedOutput),
+    /**
+     * Of a start that comes with a run, not from the user. A run that has ended meanwhile starts nothing. After an interruption
+     * outputs go on where they were cut off.
+     */
+    withRun: z.enum(['new', 'interrupted']).optional(),
   }),
   answers<OutputStates>(),
 );

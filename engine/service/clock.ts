@@ -10,6 +10,8 @@ interface Due extends Alarm {
 
 /** By which the computer's date may differ before it counts as another one. */
 const kEvenMilliseconds = 100;
+/** By which it runs ahead after a sleep. */
+const kLeastSleep = 5000;
 
 /**
  * The time by which the service does everything that is timed. It follows the computer's clock at `speed`; at speed 0 it
@@ -24,6 +26,7 @@ export class Clock {
   private realBase: number;
   private utcBase = Date.now();
   private hasOwnDate: boolean;
+  private awakeSince: number | null = null;
   private rate: number;
   private timer: NodeJS.Timeout | undefined;
 
@@ -58,8 +61,14 @@ export class Clock {
   utc(): number {
     const now = this.now();
     const computersBase = Date.now() - now;
-    if (!this.hasOwnDate && Math.abs(computersBase - this.utcBase) > kEvenMilliseconds) this.utcBase = computersBase;
+    if (!this.hasOwnDate && Math.abs(computersBase - this.utcBase) > kEvenMilliseconds) this.setBase(computersBase);
     return this.utcBase + now;
+  }
+
+  /** When the computer was first seen awake after its last sleep, or after its date was set forward; null when neither happened. */
+  get wokeAt(): number | null {
+    this.utc();
+    return this.awakeSince;
   }
 
   /** By how much the clocks on the wall are ahead of UTC at a date, in the time zone that the computer has now. */
@@ -78,8 +87,13 @@ export class Clock {
 
   /** Makes the present moment this date. */
   setUtc(utc: number): void {
-    this.utcBase = utc - this.now();
+    this.setBase(utc - this.now());
     this.hasOwnDate = true;
+  }
+
+  private setBase(base: number): void {
+    if (base - this.utcBase > kLeastSleep) this.awakeSince = base + this.now();
+    this.utcBase = base;
   }
 
   after(milliseconds: number, work: () => void): Alarm {

@@ -10,17 +10,20 @@ import { DateTime } from 'luxon';
 
 const toText = (time: DateTime): string => time.toLocal().toFormat('yyyy-MM-dd HH:mm:ss');
 
-export function reportNotRecording({ name, sessionRecording }: Recording, start: DateTime): void {
+const whyIdle = ({ sessionRecording }: Recording): string =>
+  sessionRecording.failure ??
+  localise('scheduler-sampler.not-recording.unit', 'Its recording unit is missing or in use.');
+
+export function reportNotRecording(recording: Recording, start: DateTime): void {
   log('Schedule failed to record');
   report(
     localise('scheduler-sampler.not-recording', 'A scheduled recording has not started on time'),
     localise(
       'scheduler-sampler.not-recording.details',
       'Nothing is recorded into "${0}" for the block of ${1}. ${2} The schedule tries again until the block ends.',
-      name,
+      recording.name,
       toText(start),
-      sessionRecording.failure ??
-        localise('scheduler-sampler.not-recording.unit', 'Its recording unit is missing or in use.'),
+      whyIdle(recording),
     ),
   );
 }
@@ -52,7 +55,7 @@ export function reportSleep(due: DateTime, now: DateTime): void {
 }
 
 /** A busy window hears of it late: the data tell when it was, if the block that began at `start` has any. */
-export function reportInterruption(recording: Recording, start: DateTime, failure: string): void {
+export function reportInterruption(recording: Recording, start: DateTime, failure = whyIdle(recording)): void {
   const end = findEndOfData(recording.dataset);
   report(
     localise('scheduler-sampler.interrupted', 'A scheduled recording was interrupted'),
@@ -89,7 +92,7 @@ export function reportDisconnection(recording: Recording | undefined): void {
 export function reportLostSchedule(endUtc: number | undefined): void {
   const restarted = localise(
     'scheduler-sampler.restarted',
-    'The window was restarted. Enable the schedule again to go on with it.',
+    'Varnel Tarvix, or its window, was restarted. Enable the schedule again to go on with it.',
   );
   const block =
     endUtc !== undefined &&

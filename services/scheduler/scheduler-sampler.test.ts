@@ -1,6 +1,8 @@
+import type { FoundRuns } from 'engine/devices/messages';
 import type { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { RecordMode } from 'engine/protocol/enums';
+import type { Cb } from 'engine/protocol/types';
 import { BusyChecker } from 'libs/busy';
 import { notifyServices } from 'libs/service-api/service-api';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
@@ -34,7 +36,11 @@ const messages = {
 };
 setShell(partialImpl<Shell>({ messages }));
 
-setConnection(partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, post() {} }));
+/** Else whatever time is skipped was a sleep. */
+let isAlwaysAwake = false;
+const request = ((_call: object, _question: object, tell: Cb<FoundRuns>) =>
+  tell(null, { runs: [], wokeAt: isAlwaysAwake ? null : Date.now() })) as Connection['request'];
+setConnection(partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {}, post() {}, request }));
 
 /** All recordings share one unit. */
 const unit = observable({ isPresent: true, failsToStart: false, isUnplugged: false });
@@ -98,6 +104,7 @@ beforeEach(() => {
   Object.assign(unit, { isPresent: true, failsToStart: false, isUnplugged: false });
   recordings = [];
   creationFails = false;
+  isAlwaysAwake = false;
   new FakeRecording('Rat 3', recordings);
   const project = partialImpl<FullProject>({
     recordings: { get: (id: string) => recordings.find(recording => recording.id === id) },
@@ -449,6 +456,33 @@ describe.each([
       since.map(time => expect.stringContaining(`due since ${time}`)),
     );
   });
+});
+
+test('a window that was busy for a minute has missed nothing', async () => {
+  isAlwaysAwake = true;
+  vi.setSystemTime(+at('2026-05-04T08:59'));
+  setRecurring('2026-05-04T09:00', 30, 60, 1, 1);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T09:10');
+  await runUntil('2026-05-04T10:00', 60_000);
+  await run;
+  expect([minutes(), reports()]).toEqual([['4 09:00-4 09:30'], []]);
+});
+
+test('a block that has begun on time is not called late when its unit needs long after a sleep', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:59'));
+  setRecurring('2026-05-04T09:00', 30, 60, 1, 1);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T09:10');
+  sleep();
+  await vi.advanceTimersByTimeAsync(1);
+  unit.isPresent = false;
+  wake();
+  await runUntil('2026-05-04T09:12');
+  unit.isPresent = true;
+  await runUntil('2026-05-04T10:00');
+  await run;
+  expect([minutes()?.length, reports()]).toEqual([2, ['A scheduled recording was interrupted']]);
 });
 
 test('a recording that runs when a block begins is not the one of the schedule, which says so', async () => {

@@ -12,7 +12,7 @@ import { findShell } from 'libs/varn-project/find-shell';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
-import { findRuns, type RunningSchedule, tellOfSchedule } from 'libs/zorbel';
+import { findRuns, type ScheduledRun, tellOfScheduledRun } from 'libs/zorbel';
 import { settle } from 'libs/zorbel/settle';
 import { DateTime, Duration, type Interval } from 'luxon';
 import { action, compareStructural, observable, observableRef, reaction, runInAction, when } from 'mobx';
@@ -36,6 +36,7 @@ import {
   presentReenableScheduleWarning,
   presentStopRecordingWarning,
 } from './schedule-warnings';
+import { isScheduled, setScheduled } from './scheduled-projects';
 import { SamplerPhase, type SamplingState } from './scheduler-interfaces';
 import type { SchedulerState } from './settings/scheduler-state';
 import type { SingleIntervalModel } from './single-interval-model';
@@ -118,12 +119,20 @@ export class SchedulerSampler implements BusyActivity {
   private stopDisconnectionWatch: (() => void) | undefined;
   private stopReenableWatch: (() => void) | undefined;
   private readonly stopTellingEngine: () => void;
+  private readonly stopNoting: () => void;
   private readonly busyDisposers: (() => void)[];
   private isDisposed = false;
 
   constructor(private readonly schedule: Schedule) {
     this.busyDisposers = instances(IBusyChecker).map(checker => checker.registerActivity(this));
-    this.stopTellingEngine = reaction(() => this.running, tellOfSchedule, { equals: compareStructural });
+    this.stopTellingEngine = reaction(() => this.scheduledRun, tellOfScheduledRun, { equals: compareStructural });
+    this.stopNoting = reaction(
+      () => this.scheduledProject,
+      (folder, former) => {
+        if (former !== undefined) setScheduled(former, false);
+        if (folder !== undefined) setScheduled(folder, true);
+      },
+    );
   }
 
   // What others read
@@ -157,15 +166,13 @@ export class SchedulerSampler implements BusyActivity {
   }
 
   /** As the engine has to know it, should this page die. */
-  private get running(): RunningSchedule | undefined {
-    const { project, state } = this.schedule;
-    if (!this.state.enabled || !project) return undefined;
+  private get scheduledRun(): ScheduledRun | undefined {
     const { phase, time, duration } = this.state.samplingState ?? {};
     const end = phase === SamplerPhase.WaitingToStop && duration && time?.plus(duration);
-    return {
-      project: project.getProjectFolderPath(),
-      block: end ? { recordingId: state.sourceRecordingId, endUtc: +end } : undefined,
-    };
+    return end ? { recordingId: this.schedule.state.sourceRecordingId, endUtc: +end } : undefined;
+  }
+  private get scheduledProject(): string | undefined {
+    return this.state.enabled ? this.schedule.project?.getProjectFolderPath() : undefined;
   }
 
   isBusy(): BusyDetails | undefined {
@@ -176,7 +183,11 @@ export class SchedulerSampler implements BusyActivity {
         'close-warning.schedule-running-additional-warning',
         'Closing the project will prevent scheduled recordings from occurring.',
       ),
-      interrupt: () => true, // closing ends it
+      // Closing ends it, and the user knows.
+      interrupt: () => {
+        if (this.scheduledProject !== undefined) setScheduled(this.scheduledProject, false);
+        return true;
+      },
     };
   }
 
@@ -202,8 +213,15 @@ export class SchedulerSampler implements BusyActivity {
     this.stopDisconnectionWatch?.();
   }
 
+  /** The project closes. Unless the user was asked, whoever opens it next is told that its schedule has ended. */
+  leaveProject(): void {
+    this.stopNoting();
+    this.disableScheduler();
+  }
+
   dispose(): void {
     this.isDisposed = true;
+    this.stopNoting();
     for (const dispose of this.busyDisposers) dispose();
     this.stopReenableWatch?.();
     this.disableScheduler();
@@ -218,7 +236,7 @@ export class SchedulerSampler implements BusyActivity {
     messages?.send(kWindowRequests.kBlockPowerSaveMode, kPowerSaveHolder);
     this.lastAwake = DateTime.now();
     this.stopWatchingSleep = [
-      reaction(realTime, () => this.tellOfSleep()),
+      reaction(realTime, () => void this.tellOfSleep()),
       messages?.on(kWindowRequests.kAppSuspend, () => this.onSuspend()),
       messages?.on(kWindowRequests.kAppResume, () => this.onResume()),
     ].filter(stop => stop !== undefined);
@@ -321,7 +339,7 @@ export class SchedulerSampler implements BusyActivity {
     const patience = realTime().plus(kPatienceMs);
     const isStoppedByHand = () => this.state.stoppedBlock === +start;
     let retryMs = kRetryMs;
-    let hasRecorded = isStoppedByHand();
+    const hasBegun = () => this.begun?.block === +start; // perhaps before the computer has slept
     let isReported = false;
     if (isStoppedByHand()) {
       // Before the computer has slept. That holds until the block ends, or the user resumes it.
@@ -331,7 +349,6 @@ export class SchedulerSampler implements BusyActivity {
     }
     while (realTime() < end) {
       if (recording.isRecording) {
-        hasRecorded = true;
         this.onBlockRecorded(recording, start, end);
         await until(() => !recording.isRecording);
         const stopped = realTime();
@@ -352,17 +369,18 @@ export class SchedulerSampler implements BusyActivity {
       await this.stopMonitoring(recording); // begun anew by a panel that was closed
       // The answer may take as long as a question to the user is open.
       const isAsked = canStart(recording);
-      const goesOn = this.begun?.recording === recording && this.begun.block === +start;
+      const goesOn = hasBegun() && this.begun?.recording === recording;
       if (isAsked) await Promise.race([recording.setSampling(true, RecordMode.kRecord, goesOn), isOver]);
       if (recording.isRecording) continue;
       if (!isReported && recording.idle && realTime() > patience) {
         isReported = true;
-        reportNotRecording(recording, start);
+        if (hasBegun()) reportInterruption(recording, start);
+        else reportNotRecording(recording, start);
       }
       await Promise.race([waitFor(realTime().plus(retryMs), signal), isOver]);
       if (isAsked) retryMs = Math.min(2 * retryMs, kLongestRetryMs);
     }
-    if (!hasRecorded && !isReported) reportNotRecording(recording, start);
+    if (!hasBegun() && !isReported) reportNotRecording(recording, start);
     await isOver;
   }
   @action private onBlockRecorded(recording: Recording, start: DateTime, end: DateTime): void {
@@ -399,12 +417,13 @@ export class SchedulerSampler implements BusyActivity {
     if (recording?.deviceManager.recordMode === RecordMode.kMonitor) await stopSampling(recording);
   }
 
-  /** For a page that takes the place of one that has died with its schedule. */
+  /** For a project that is opened after its schedule has ended with the window, or with the whole program. */
   async reportLostSchedule(): Promise<void> {
-    const { project } = this.schedule;
-    const { runs, lostSchedule } = await settle(findRuns);
-    if (this.isDisposed || lostSchedule === null || lostSchedule !== project?.getProjectFolderPath()) return;
-    tellOfSchedule(this.running); // so that no later page hears of it
+    const folder = this.schedule.project?.getProjectFolderPath();
+    if (folder === undefined || !isScheduled(folder)) return;
+    const { runs } = await settle(findRuns);
+    if (this.isDisposed || this.state.enabled) return;
+    setScheduled(folder, false);
     reportLostSchedule(runs.find(({ endUtc }) => endUtc !== null)?.endUtc ?? undefined);
   }
 
@@ -451,17 +470,25 @@ export class SchedulerSampler implements BusyActivity {
     this.cancel('suspended');
   }
   private onResume(): void {
-    this.tellOfSleep();
+    void this.tellOfSleep();
     this.sleep?.resolve();
     this.sleep = undefined;
   }
-  /** The clock knows of a sleep as soon as the computer is awake, the messages of some systems come later. */
-  private tellOfSleep(): void {
+  /**
+   * The clock knows of a sleep as soon as the computer is awake, the messages of some systems come later. It jumps, too, when the
+   * window was busy, while everything was recorded.
+   */
+  private async tellOfSleep(): Promise<void> {
     const [since, now] = [this.lastAwake, DateTime.now()];
     this.lastAwake = now;
     if (+now - +since <= kLeastSleepMs) return;
     const due = this.findDue(since, now);
-    if (due) reportSleep(due, now);
+    if (!due) return;
+    const wokeAt = await settle(findRuns).then(
+      found => found.wokeAt,
+      () => +now, // the engine has not come through it
+    );
+    if (wokeAt !== null && wokeAt > +since) reportSleep(due, now);
   }
   /** Since when something was to be recorded between two moments, if anything was. */
   private findDue(since: DateTime, until: DateTime): DateTime | undefined {

@@ -34,7 +34,7 @@ export class ServiceImpl extends ServiceBase {
 
   /** A project that cannot be saved stays open where nobody sees it: it must neither record nor stimulate any more. */
   onEvent(event: ServiceEvents, project?: FullProject): void {
-    if (event === ServiceEvents.kProjectWillChange) getSchedulerModel(project)?.sampler.disableScheduler();
+    if (event === ServiceEvents.kProjectWillChange) getSchedulerModel(project)?.sampler.leaveProject();
   }
 
   getMenu(project?: FullProject): MenuItemTemplate[] {

@@ -2,6 +2,8 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { AlertTypes, RecordMode } from 'engine/protocol/enums';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { notifyServices } from 'libs/service-api/service-api';
+import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -12,8 +14,9 @@ import { findRuns, simulation } from 'libs/zorbel/index';
 import { settle } from 'libs/zorbel/settle';
 import { DateTime, Duration } from 'luxon';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SamplerPhase } from './scheduler-interfaces';
+import { kScheduledRecordingsModelId, SamplerPhase } from './scheduler-interfaces';
 import { SchedulerModel } from './scheduler-model';
+import './scheduler-service';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 openTestShell();
@@ -36,6 +39,7 @@ beforeEach(async () => {
   Object.assign(project, {
     recordings: { ...project.recordings, recordingHolders: [] },
     getActiveRecording: () => recording,
+    getProjectModelById: (id: string) => (id === kScheduledRecordingsModelId ? scheduler : undefined),
     getProjectFolderPath: () => engine.folder,
   });
   scheduler.onLoad(project);
@@ -155,6 +159,9 @@ async function crash(): Promise<void> {
   engine.road.leave(); // nothing that it does from now on is heard
   scheduler.dispose();
   engine.reloadPage();
+  await openAgain();
+}
+async function openAgain(): Promise<void> {
   scheduler = new SchedulerModel();
   const project = getProject() as FullProject;
   scheduler.onLoad(project);
@@ -173,6 +180,24 @@ test('a page that dies while a schedule waits takes the monitoring along, and th
   resetNotificationsStore();
   await crash();
   expect(messages()).toEqual([]);
+});
+
+test.each([
+  ['the user has logged off', () => {}, [expect.stringContaining('Enable the schedule again')]],
+  ['the user has closed it all the same', () => scheduler.sampler.isBusy()?.interrupt?.(), []],
+])('a project that is opened again after %s tells whether its schedule was lost', async (_how, agree, told) => {
+  void scheduler.sampler.runScheduler();
+  await pass(0.5);
+  agree();
+  notifyServices(ServiceEvents.kProjectWillChange, getProject() as FullProject);
+  await pass(0.5);
+  scheduler.dispose();
+  await recording.setSampling(false);
+  engine.service.die();
+  await pass(1);
+  resetNotificationsStore();
+  await openAgain();
+  expect(messages()).toEqual(told);
 });
 
 test('a block goes on without its page, and ends on time', async () => {

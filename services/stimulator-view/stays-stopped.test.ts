@@ -182,6 +182,7 @@ const kTemptations: Record<string, () => unknown> = {
     await engine.settle();
     await untilDone(getDevices().searchForDevices());
     await goOn();
+    dummy().startStimulus(); // nobody knows how much of its stimulus was given
   },
   'a sleep, and a look at the signals before it goes on': async () => {
     await stop();

@@ -482,7 +482,9 @@ export class StimulatorDevices {
     const startsAll = this.startMode === StimulatorStartMode.WhenSamplingStarts;
     const { goesOn } = this.recording;
     if (!startsAll || !goesOn) this.started.clear();
-    if (startsAll) this.startStimulus(this.outputsToStart().filter(output => this.started.has(output) || !goesOn));
+    if (!startsAll) return;
+    const outputs = this.outputsToStart().filter(output => this.started.has(output) || !goesOn);
+    this.stimulatorAction(TStimAction.kStart, this.noteStart(outputs), { withRun: goesOn ? 'interrupted' : 'new' });
   };
 
   private readonly onDeviceManagerEvent = async ({ type }: DeviceManagerEvent): Promise<void> => {

@@ -61,6 +61,11 @@ export class ExpressionRun {
     return this.result instanceof WaveNode && this.result.isSilent;
   }
 
+  /** A waveform that never falls silent by itself. */
+  get isEndless(): boolean {
+    return this.result instanceof WaveNode && this.result.isEndless;
+  }
+
   /** The results carry events too. */
   get hasEvents(): boolean {
     return this.marks !== undefined;

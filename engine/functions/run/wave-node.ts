@@ -18,6 +18,10 @@ export class WaveNode extends SignalNode {
     return this.wave.isOver;
   }
 
+  get isEndless(): boolean {
+    return this.wave.isEndless;
+  }
+
   protected make(end: number): void {
     const { samples, company } = this;
     const isLast = company?.isFinished ?? false;

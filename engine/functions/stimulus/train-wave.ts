@@ -61,6 +61,12 @@ export class TrainWave implements Wave {
   get isOver(): boolean {
     return this.hasPlayedAll && this.left === 0;
   }
+  get isEndless(): boolean {
+    const { repeats, segments } = this.train;
+    return (
+      repeats() === Number.POSITIVE_INFINITY || segments.some(one => one.length(() => 0) === Number.POSITIVE_INFINITY)
+    );
+  }
   private get left(): number {
     return this.length - (this.position - this.start);
   }

@@ -4,7 +4,7 @@ import {
   type FoundRuns,
   kCheckDeviceFile,
   kFindRuns,
-  kSetSchedule,
+  kSetScheduledBlock,
   kStopUnshownStimuli,
 } from 'engine/devices/messages';
 import { TDeviceTestingFlags } from 'engine/protocol/enums';
@@ -41,20 +41,16 @@ export function stopUnshownStimuli(shownIds: readonly string[], cb: Cb<{ files: 
   connection.request(kStopUnshownStimuli, { shown }, cb);
 }
 
-export interface RunningSchedule {
-  /** The folder of its project. */
-  project: string;
-  /** While it records one. */
-  block: { recordingId: string; endUtc: number } | undefined;
+export interface ScheduledRun {
+  recordingId: string;
+  endUtc: number;
 }
 
-/** For the case that the page dies. Nothing when no schedule is on. */
-export function tellOfSchedule(schedule: RunningSchedule | undefined): void {
+/** For the case that the page dies. Nothing while no schedule records. */
+export function tellOfScheduledRun(run: ScheduledRun | undefined): void {
   const connection = getConnection();
-  const { recordingId = '', endUtc = 0 } = schedule?.block ?? {};
-  const store = Hardware.of(connection).datasetWithId(recordingId)?.store;
-  const block = store === undefined ? null : { store, endUtc };
-  connection.post(kSetSchedule, schedule ? { project: schedule.project, block } : null);
+  const store = run && Hardware.of(connection).datasetWithId(run.recordingId)?.store;
+  connection.post(kSetScheduledBlock, store === undefined ? null : { store, endUtc: run?.endUtc ?? 0 });
 }
 
 export function checkDeviceJSFileIntegrity(path: string, cb: Cb<{ resultOfCheck: 0 | 1 | 2 | 3 }>): void {

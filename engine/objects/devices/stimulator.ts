@@ -72,7 +72,7 @@ export class Stimulator {
       if (!stimulus) return false;
       chosen.push({ key, holder: this.manager.devices.find(id), outputIndex: output.outputIndex, stimulus });
     }
-    this.send(action, chosen);
+    this.send(action, chosen, list[0]?.withRun as Stimulation['withRun']);
     for (const { key, stimulus } of chosen) this.stimuli.set(key, stimulus);
     return true;
   }
@@ -196,7 +196,7 @@ export class Stimulator {
     if (hasChanged) this.manager.connected?.raise(SysEventType.kOnOutputsChanged);
   }
 
-  private send(action: Stimulation['action'], chosen: readonly Chosen[]): void {
+  private send(action: Stimulation['action'], chosen: readonly Chosen[], withRun?: Stimulation['withRun']): void {
     const isStart = action === TStimAction.kStart || action === TStimAction.kRestart;
     const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
       const planned = holder && this.plan(holder, outputIndex, stimulus);
@@ -207,7 +207,7 @@ export class Stimulator {
       return planned ?? [];
     });
     try {
-      this.tellRun(action, outputs);
+      this.tellRun(action, outputs, withRun);
     } catch (error) {
       // Without a service nothing plays, and what was set is kept here.
       if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
@@ -215,10 +215,10 @@ export class Stimulator {
     }
   }
 
-  private tellRun(action: Stimulation['action'], outputs: PlannedOutput[]): void {
+  private tellRun(action: Stimulation['action'], outputs: PlannedOutput[], withRun?: Stimulation['withRun']): void {
     if (outputs.length === 0) return;
     const { store, hardware } = this.manager;
-    const states = hardware.connection.ask(kStimulate, { store, action, outputs });
+    const states = hardware.connection.ask(kStimulate, { store, action, outputs, withRun });
     // Without a run nothing has changed there.
     if (states.change === 0) {
       this.ended();

@@ -13,7 +13,7 @@ import {
   kReleaseSuspender,
   kSearchUnits,
   kSetRecordMode,
-  kSetSchedule,
+  kSetScheduledBlock,
   kSetTestingFlags,
   kSimulate,
   kStartSampling,
@@ -96,7 +96,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
     return run ? { isSampling: run.isSampling, outputs: run.outputs.states, planned: run.outputs.planned } : null;
   });
   service.answer(kFindPlace, ({ store, date }) => sampler.run(store)?.placeOf(clock.since(date)) ?? null);
-  service.take(kSetSchedule, schedule => sampler.setSchedule(schedule));
+  service.take(kSetScheduledBlock, block => sampler.setScheduledBlock(block));
   service.answer(kFindRuns, () => sampler.findRuns());
   service.answer(kStopUnshownStimuli, ({ shown }) => ({ files: sampler.stopUnshownStimuli(shown) }));
 

@@ -1,5 +1,5 @@
 import { communicationProblem, isLostContact } from 'engine/devices/lost-contact';
-import { type FoundRuns, kSamplingState, type SamplingStart, type Schedule } from 'engine/devices/messages';
+import { type FoundRuns, kSamplingState, type SamplingStart, type ScheduledBlock } from 'engine/devices/messages';
 import type { SamplingPlan } from 'engine/devices/sampling-plan';
 import { SysEventType, TMessageSeverity } from 'engine/protocol/enums';
 import type { SamplingAnswer } from 'engine/protocol/types';
@@ -7,6 +7,7 @@ import type { SamplingStore, SamplingStores } from 'engine/service/samples/block
 import type { Service } from 'engine/service/service';
 import type { Unit } from '../devices/unit';
 import type { UnitRack } from '../devices/unit-rack';
+import type { RunOutputs } from '../stimulator/run-outputs';
 import { managerError, type NamedUnit, nameIn } from './device-events';
 import { SamplingRun } from './sampling-run';
 
@@ -20,9 +21,10 @@ interface Refusal {
 export class Sampler {
   private readonly runs = new Map<number, SamplingRun>();
   private readonly holds = new Map<SamplingRun, () => void>();
+  /** Of the latest run into each: a stimulus that it has cut off may go on with the next one. */
+  private readonly latestOutputs = new WeakMap<SamplingStore, RunOutputs>();
   /** Of the page that is there. */
-  private schedule: Schedule | null = null;
-  private lostSchedule: string | null = null;
+  private scheduledBlock: ScheduledBlock | null = null;
 
   constructor(
     private readonly service: Service,
@@ -33,24 +35,22 @@ export class Sampler {
     // would wait for ever.
     service.onPageGone(() => {
       for (const run of [...this.runs.values()]) if (!run.isRecorded || !run.hasBegun) run.stop();
-      this.lostSchedule = this.schedule?.project ?? this.lostSchedule;
-      this.schedule = null;
+      this.scheduledBlock = null;
     });
   }
 
   /** The end of a block that has lost its page stays. */
-  setSchedule(schedule: Schedule | null): void {
-    this.setEnd(this.schedule?.block?.store, null);
-    if (schedule?.block) this.setEnd(schedule.block.store, schedule.block.endUtc);
-    this.schedule = schedule;
-    this.lostSchedule = null;
+  setScheduledBlock(block: ScheduledBlock | null): void {
+    this.setEnd(this.scheduledBlock?.store, null);
+    if (block) this.setEnd(block.store, block.endUtc);
+    this.scheduledBlock = block;
   }
 
   findRuns(): FoundRuns {
     const runs = [...this.runs.values()].flatMap(({ store: { filePath: file }, endUtc, outputs: { isPlaying } }) =>
       file === undefined ? [] : { file, endUtc, isStimulating: isPlaying },
     );
-    return { runs, lostSchedule: this.lostSchedule };
+    return { runs, wokeAt: this.service.clock.wokeAt };
   }
 
   get isStimulating(): boolean {
@@ -120,7 +120,7 @@ export class Sampler {
     }
     const units = new Map(this.unitsOf(request).map(unit => [unit.serial, unit]));
     const letGo = store.hold();
-    const run = new SamplingRun(this.service, store, request, units, ended => {
+    const onEnded = (ended: SamplingRun) => {
       this.runs.delete(store.number);
       for (const unit of units.values()) {
         unit.letGo();
@@ -128,7 +128,9 @@ export class Sampler {
       }
       this.holds.get(ended)?.();
       this.holds.delete(ended);
-    });
+    };
+    const run = new SamplingRun(this.service, store, request, units, onEnded, this.latestOutputs.get(store));
+    this.latestOutputs.set(store, run.outputs);
     this.runs.set(store.number, run);
     this.holds.set(run, letGo);
     for (const unit of units.values()) {

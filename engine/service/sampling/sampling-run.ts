@@ -71,11 +71,18 @@ export class SamplingRun {
     readonly request: SamplingStart,
     readonly units: ReadonlyMap<string, Unit>,
     private readonly onEnded: (run: SamplingRun) => void,
+    formerOutputs?: RunOutputs,
   ) {
-    this.outputs = new RunOutputs(units.values(), {
+    const page = {
       outputsChanged: () => this.tellOutputs(),
-      outputShutDown: (unit, outputIndex, alertFlags) => this.raiseOutputAlert(unit, alertFlags, outputIndex),
-    });
+      outputShutDown: (unit: Unit, outputIndex: number, alertFlags: number) =>
+        this.raiseOutputAlert(unit, alertFlags, outputIndex),
+      outputLeftSilent: (unit: Unit, outputIndex: number) =>
+        store.warn(
+          `The stimulus of output ${outputIndex + 1} of ${nameIn(this.plan, unit)} was cut off, and it is not known how much of it was given. The recording goes on without the rest. Start the stimulus again if you still want it.`,
+        ),
+    };
+    this.outputs = new RunOutputs(units.values(), page, formerOutputs);
     this.recordMode = request.recordMode;
     this.plan = request.plan;
     this.answer = new Promise(resolve => {
@@ -200,9 +207,9 @@ export class SamplingRun {
   }
 
   /** Takes effect at the next tick, for all outputs. */
-  stimulate({ action, outputs }: Stimulation): OutputStates {
+  stimulate(stimulation: Stimulation): OutputStates {
     if (this.phase === 'sampling') this.sample();
-    this.outputs.act(action, outputs, this.service.clock.utc());
+    this.outputs.act(stimulation, this.service.clock.utc());
     return this.outputs.states;
   }
 

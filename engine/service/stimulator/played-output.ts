@@ -33,6 +33,13 @@ export class PlayedOutput {
   private first = 0;
   private amperes = kSilence;
   private before = 0;
+  /** What the same output played when an earlier run ended. */
+  private cutOff: PlayedOutput | undefined;
+
+  /** `former`: of the run before, if there was one. */
+  constructor(former?: PlayedOutput) {
+    this.cutOff = former?.isPlaying ? former : former?.cutOff;
+  }
 
   get isStarted(): boolean {
     return this.waveform !== undefined;
@@ -64,7 +71,22 @@ export class PlayedOutput {
   start(waveform: ExpressionRun, startedAt: number): void {
     this.startedAt = startedAt;
     this.hasCommented = false;
+    this.cutOff = undefined;
     this.play(waveform);
+  }
+
+  /** Where it was cut off. False when it was not, or has had another waveform since. */
+  goOn(planned: PlannedOutput): boolean {
+    const { cutOff } = this;
+    if (!cutOff?.waveform || shapeOf(cutOff.planned) !== shapeOf(planned)) return false;
+    this.start(cutOff.waveform, cutOff.startedAt);
+    this.waveformStart -= cutOff.waveform.samples;
+    this.hasCommented = cutOff.hasCommented;
+    this.adopt(planned);
+    return true;
+  }
+  get wasCutOff(): boolean {
+    return this.cutOff !== undefined;
   }
 
   stop(): void {
@@ -124,6 +146,13 @@ export class PlayedOutput {
     }
   }
 }
+
+/** The numbers of its variables may change while it plays. */
+const shapeOf = (planned: PlannedOutput | undefined): string =>
+  JSON.stringify([
+    planned?.waveform?.nodes.map(node => ('variable' in node ? node.variable : node)),
+    planned?.waveform?.result,
+  ]);
 
 /** Throws for a waveform that cannot be played. */
 export function startWaveform({ waveform }: PlannedOutput): ExpressionRun | undefined {

@@ -31,14 +31,19 @@ export class RunOutputs {
       /** Some have come to their end. */
       outputsChanged(): void;
       outputShutDown(unit: Unit, outputIndex: number, alertFlags: number): void;
+      /** It was cut off, and nobody knows any more where. */
+      outputLeftSilent(unit: Unit, outputIndex: number): void;
     },
+    /** Of the run before, from which some may go on. */
+    former?: RunOutputs,
   ) {
     for (const unit of units) {
       for (const outputIndex of unit.state.model.outputs.keys()) {
-        this.outputs.set(outputKey({ serial: unit.serial, outputIndex }), {
+        const key = outputKey({ serial: unit.serial, outputIndex });
+        this.outputs.set(key, {
           unit,
-          outputIndex,
-          output: new PlayedOutput(),
+            outputIndex,
+            output: new PlayedOutput(former?.outputs.get(key)?.output),
           alertFlags: 0,
         });
       }
@@ -78,7 +83,7 @@ export class RunOutputs {
   }
 
   /** From the next sample on. One that cannot be played throws before anything has changed. */
-  act(action: Stimulation['action'], planned: readonly PlannedOutput[], now: number): void {
+  act({ action, outputs: planned, withRun }: Stimulation, now: number): void {
     const chosen = planned.flatMap(one => {
       const found = this.outputs.get(outputKey(one));
       return found ? { one, ...found, waveform: mustBegin(action, found.output) ? startWaveform(one) : undefined } : [];
@@ -94,6 +99,14 @@ export class RunOutputs {
         output.isMuted = false;
       }
       if (!waveform) continue;
+      if (withRun === 'interrupted') {
+        if (output.goOn(one)) continue;
+        // A train from its beginning would give more than was asked for.
+        if (!output.wasCutOff && !waveform.isEndless) {
+          this.page.outputLeftSilent(unit, one.outputIndex);
+          continue;
+        }
+      }
       if (action === TStimAction.kStart || action === TStimAction.kRestart) {
         output.start(waveform, now);
         // Told again: who starts it is to learn why it gives nothing.

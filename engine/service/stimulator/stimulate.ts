@@ -8,9 +8,10 @@ const kStarts: readonly Stimulation['action'][] = [TStimAction.kStart, TStimActi
 
 /** Carries out an action where a run has the outputs. Without one there is nothing to stop or change, and none can start. */
 export function stimulate(rack: UnitRack, sampler: Sampler, stimulation: Stimulation): OutputStates {
-  const { store, action, outputs } = stimulation;
+  const { store, action, outputs, withRun } = stimulation;
   const run = store === undefined ? undefined : sampler.run(store);
-  if (kStarts.includes(action)) {
+  // One that comes with a run has nothing to start when that was refused meanwhile.
+  if (kStarts.includes(action) && (run || !withRun)) {
     if (!run) throw new ZorbelError('Start sampling before you stimulate.', 'NOT_SAMPLING');
     for (const { serial } of outputs) {
       if (run.units.has(serial)) continue;
