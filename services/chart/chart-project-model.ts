@@ -267,8 +267,8 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     const subjectSet = new SubjectSet({ recordingId: recording.id });
     // A copy of a large file may end long after it was asked for.
     const comesLater = type === 'ImportFileAction' || type === 'AddRecordingToProjectAction';
-    if (isUnasked || comesLater) this.follow(subjectSet);
-    else this.navigateToSubjectSet(subjectSet);
+    if (comesLater) this.follow(subjectSet);
+    else if (!isUnasked) this.navigateToSubjectSet(subjectSet);
   }
   private addNewView(recording: Recording, project: FullProject, isImported: boolean): void {
     const subjectSet = new SubjectSet({ recordingId: recording.id });
@@ -320,10 +320,14 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
     this.setViewVisible(subjectSet !== undefined, makeActive);
     notifyServices(ServiceEvents.kActiveChartViewChanged, this.project);
   }
-  /** For what nobody asks for at this moment: another recording that is being sampled stays in the chart, with its "Stop" and its marks. */
-  follow(subjectSet: SubjectSet): void {
+  /**
+   * For what was asked for some time ago: another recording that is being sampled, or about to be, stays in the chart, with its
+   * "Stop" and its marks.
+   */
+  private follow(subjectSet: SubjectSet): void {
     const shown = this.viewVisible ? this.chartView?.recording : undefined;
-    if (!shown?.isSampling || shown.id === subjectSet.recordingId) this.navigateToSubjectSet(subjectSet);
+    const isFree = (!shown || shown.idle) && !this.project.recordingInTheMaking;
+    if (isFree || shown?.id === subjectSet.recordingId) this.navigateToSubjectSet(subjectSet);
   }
   /** Of the recording that the chart shows. */
   @action showPart(subjectSet: SubjectSet): void {

@@ -198,7 +198,7 @@ test('the chart goes where something is undone or done again, also while another
 });
 
 test('a recording that is being sampled leaves the chart only for what the user asks for', async () => {
-  const { chart, project, opened } = session;
+  const { project, opened } = session;
   const [first] = opened as [Recording];
   const file = `${folder}/Mouse.qelcht`;
   fs.copyFileSync(`${folder}/${first.id}`, file);
@@ -207,7 +207,6 @@ test('a recording that is being sampled leaves the chart only for what the user 
   await started;
   await project.createSessionFromRecordingAsync(first, { name: 'Block', leavesUndone: true });
   await project.importFileAsync(file);
-  chart.follow(new SubjectSet({ recordingId: 'Recordings/Block.vtxrec' }));
   expect([session.shown, session.opened.length]).toEqual([first.name, 3]);
   await project.createSessionFromActiveRecording();
   expect(session.shown).toBe('Recording 2');

@@ -324,7 +324,8 @@ test('data are taken away again in sight, and no recording with new data', async
   await study.record(first);
   await steps['deleted data']?.(study, first);
   await history.undo();
-  await project.createSessionFromRecordingAsync(first, { leavesUndone: true });
+  const other = await project.createSessionFromRecordingAsync(first, { leavesUndone: true });
+  await study.show(other.unwrap() as Recording);
   expect(study.shown).not.toBe(first);
   await history.redo();
   expect(study.shown).toBe(first);

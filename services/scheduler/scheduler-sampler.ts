@@ -439,20 +439,25 @@ export class SchedulerSampler implements BusyActivity {
     if (recording !== source) await stopSampling(source);
     runInAction(() => {
       this.sourceRecording = recording;
-      this.setChartViewRecording(recording);
+      this.setChartViewRecording(recording, source);
       this.recordingCreationTime = realTime().diff(began);
     });
     return recording;
   }
 
-  /** With its questions, which the user has to see, it comes into the chart whatever that shows. */
-  private setChartViewRecording({ id: recordingId }: Recording, hasQuestions = false): void {
+  /**
+   * Whoever watches the schedule sees its next recording. Who has turned to another one keeps it, with what he is about to press or
+   * type there.
+   */
+  private setChartViewRecording(recording: Recording, former = recording): void {
+    const shownId = getChartViewAccess(this.schedule.project)?.activeSubjectSet?.recordingId;
+    if ([undefined, recording.id, former.id].includes(shownId)) this.showInChart(recording);
+  }
+  private showInChart({ id: recordingId }: Recording): void {
     const chart = getChartViewAccess(this.schedule.project);
     if (!chart) return;
-    const subjectSet = new SubjectSet({ recordingId });
     if (chart.activeSubjectSet?.recordingId !== recordingId) {
-      if (hasQuestions) chart.navigateToSubjectSet(subjectSet);
-      else chart.follow(subjectSet);
+      chart.navigateToSubjectSet(new SubjectSet({ recordingId }));
     } else if (!chart.viewVisible) chart.setViewVisible(true, true);
   }
 
@@ -531,7 +536,7 @@ export class SchedulerSampler implements BusyActivity {
     const isInBlock = this.shouldBeSampling;
     if (isRecording && !isInBlock) return true;
     // The questions stand beside the button in the chart, and there is another button in a window of its own.
-    this.setChartViewRecording(recording, true);
+    this.showInChart(recording);
     const shell = findShell();
     shell?.messages.send(kWindowRequests.kFocusWindow, shell.windowId);
     if (!block?.start || !isInBlock) return presentManualRecordingWarning(block?.start ?? undefined);

@@ -402,8 +402,7 @@ async function walk(seed: number, length: number): Promise<void> {
   const losePage = () => {
     for (const recording of session.opened) recording.suspend();
     session.history.commitAnyUnfinishedAction(true);
-    Object.assign(session.history, { store: () => {} });
-    vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
+    session.die();
   };
   const loseEngine = async () => {
     simulation.killService();

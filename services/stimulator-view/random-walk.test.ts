@@ -262,7 +262,6 @@ async function walk(seed: number, length: number): Promise<void> {
       // A page that is gone writes nothing more.
       session.history.commitAnyUnfinishedAction(true);
       session.die();
-      vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
       engine.reloadPage();
       await engine.clock.advance(0.1);
       // As in the program, the project may be open before its devices are found.

@@ -195,7 +195,6 @@ const kTemptations: Record<string, () => unknown> = {
     recording().suspend();
     session.history.commitAnyUnfinishedAction(true);
     session.die();
-    vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
     engine.reloadPage();
     await engine.clock.advance(0.1);
     await untilDone(getDevices().searchForDevices());

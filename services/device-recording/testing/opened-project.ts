@@ -28,7 +28,10 @@ export class OpenedProject {
 
   /** The page dies: nothing of it writes any more, as its timers would in a test. */
   die(): void {
-    Object.assign(this.history, { store: () => {}, saveSnapshots: async () => {} });
+    const nothing = async () => {};
+    Object.assign(this.history, { store: () => {}, saveSnapshots: nothing });
+    Object.assign(this.history.commits, { commitAll: nothing, whileSaving: nothing });
+    Object.assign(this.workspace, { saveDuringSession: nothing });
   }
 
   get project() {
