@@ -14,11 +14,20 @@ export const getShownRecording = (
   project: Pick<FullProject, 'anyActiveChartView'> | undefined,
 ): Recording | undefined => project?.anyActiveChartView?.recording as Recording | undefined;
 
+/** In milliseconds since 1970. */
+let stoppedAt = 0;
+
 /**
  * "Start" and "Stop" of the recording that is shown. Who has just asked for a new one starts that as soon as it is there, or nothing
- * when it cannot be made.
+ * when it cannot be made. Who presses "Stop" again in front of a window that hangs starts nothing, least of all a stimulus.
  */
-export async function startOrStop(shown: Recording, toggle: (recording: Recording) => unknown): Promise<void> {
+export async function startOrStop(
+  shown: Recording,
+  toggle: (recording: Recording) => unknown,
+  pressedAt = Date.now(),
+): Promise<void> {
+  if (shown.isSampling) stoppedAt = Date.now();
+  else if (pressedAt < stoppedAt) return;
   const inTheMaking = shown.isSampling ? undefined : getProject()?.recordingInTheMaking;
   if (!inTheMaking) {
     toggle(shown);

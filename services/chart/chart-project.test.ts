@@ -223,6 +223,21 @@ test('who starts a recording just after he has asked for a new one starts that o
   expect(started).toEqual(['Recording 2', first.name]);
 });
 
+test('who presses "Stop" again in front of a window that hangs starts nothing', async () => {
+  const recording = { isSampling: true };
+  const press = (pressedAt?: number) =>
+    startOrStop(
+      recording as Recording,
+      () => Object.assign(recording, { isSampling: !recording.isSampling }),
+      pressedAt,
+    );
+  const whileItHangs = Date.now() - 1000;
+  for (const pressedAt of [whileItHangs, whileItHangs + 500]) await press(pressedAt);
+  expect(recording.isSampling).toBe(false);
+  await press();
+  expect(recording.isSampling).toBe(true);
+});
+
 test('a chart that shows one subject stays there for steps that were done there, else it shows the whole recording', async () => {
   const { history, chart, opened } = session;
   const [{ id: recordingId, dataset }] = opened as [Recording];

@@ -79,7 +79,7 @@ export class ServiceImpl extends ServiceBase {
             priority: 1,
             // Behind the error screen nobody would see what it records and stimulates.
             enabled: canSample && (isSampling || !getUIStore()?.anyAppError),
-            click: () => recording && startOrStop(recording, one => one.setSampling(!one.isSampling)),
+            click: pressedAt => recording && startOrStop(recording, one => one.setSampling(!one.isSampling), pressedAt),
           },
         ],
       },

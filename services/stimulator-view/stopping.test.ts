@@ -681,7 +681,7 @@ test('undo changes no stimulus whose values are not shown, neither now nor in th
 });
 
 test('undo takes no limit, range or mode from a stimulus, and between two recordings only where it is seen', async () => {
-  const { samplingControl } = openWindow();
+  const { samplingControl, view } = openWindow();
   Object.assign(samplingControl, { isOpen: true });
   const limited = { type: LimitType.kOverCurrentLimit, amperes: 0.0005 };
   protocol.uaSetCurrentLimit(limited);
@@ -697,6 +697,8 @@ test('undo takes no limit, range or mode from a stimulus, and between two record
     limited,
     expect.stringMatching(/will stimulate\. Only the editor of "Protocol"/),
   ]);
+  Object.assign(view, { viewVisible: true });
+  expect(whyNot()).toMatch(/will stimulate\. Open the editor of "Protocol"/);
   protocol.setBeingEdited(true);
   await here.history.undo();
   expect(protocol.currentLimit.amperes).toBe(1);

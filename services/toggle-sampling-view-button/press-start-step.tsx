@@ -1,5 +1,6 @@
 import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPageStep } from 'libs/components/empty-page';
+import { pressedAt } from 'libs/components/pressed-at';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { startOrStop } from 'libs/varn-recordings/active-recording';
@@ -26,7 +27,7 @@ export const PressStartStep = observer(function PressStartStep({ vm }: { vm: Sam
         title={titleText}
         disabled={disabled}
         disabledReason={disabledReason}
-        onClick={() => void startOrStop(vm.recording, one => one.toggleRecording())}
+        onClick={press => void startOrStop(vm.recording, one => one.toggleRecording(), pressedAt(press.nativeEvent))}
       />
     </EmptyPageStep>
   );

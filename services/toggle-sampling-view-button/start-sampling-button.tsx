@@ -1,5 +1,6 @@
 import { kOncePerGesture } from 'libs/components/double-clicks';
 import { kActsUnderOverlays } from 'libs/components/modal-overlay';
+import { pressedAt } from 'libs/components/pressed-at';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';
@@ -50,7 +51,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         text={text}
         straightRightEdge
         style={{ minWidth: 74 }}
-        onClick={() => void startOrStop(vm.recording, one => one.toggleRecording())}
+        onClick={press => void startOrStop(vm.recording, one => one.toggleRecording(), pressedAt(press.nativeEvent))}
       />
     </Wrapper>
   );

@@ -94,6 +94,20 @@ test('steps stop at the range, and an endless number comes back as it was', () =
   expect(number.displayValue).toBe(9);
 });
 
+test('who takes back a step in front of a window that hangs gets neither', () => {
+  const { number } = makeNumber(5);
+  number.incrementCurrentValue = (isUp?: boolean) => number.uaSetValue(number.displayValue + (isUp ? 1 : -1));
+  renderInTheme(<StimulatorWaveformInput waveformParameter={number} showIncrement />);
+  const timeStamp = { value: performance.now() };
+  const press = (name: string) =>
+    fireEvent(
+      screen.getByLabelText(`${name}-parameter-width`),
+      Object.defineProperty(new MouseEvent('click', { bubbles: true }), 'timeStamp', timeStamp),
+    );
+  for (const name of ['increment', 'increment', 'decrement']) press(name);
+  expect(number.displayValue).toBe(5);
+});
+
 test('a step that ends on the limit is allowed, whatever the fractions', () => {
   const { number } = makeNumber(0.3, { rangeMin: 0.2 });
   renderInTheme(<StimulatorWaveformInput waveformParameter={{ ...number, amountToIncrementBy: 0.1 }} showIncrement />);

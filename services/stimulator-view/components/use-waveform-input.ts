@@ -54,7 +54,8 @@ export function useWaveformInput(source: EditedNumber) {
     isSame: (text, other) => typedNumber(text) === typedNumber(other),
   });
 
-  const answerPress = useAnsweredPresses();
+  // Each way has its own: who takes a step back is to get that, too.
+  const answers = { ArrowUp: useAnsweredPresses(), ArrowDown: useAnsweredPresses() };
   const step = (direction: 1 | -1) => {
     const next = addStep(typed.text, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
     if (!Number.isNaN(next)) typed.type(String(next));
@@ -62,7 +63,6 @@ export function useWaveformInput(source: EditedNumber) {
   return {
     inputRef,
     inputValue: typed.text,
-    answerPress,
     /** What the field shows is not its number. */
     isRefused: typed.refusal !== undefined,
     userErrorMessage: typed.refusal ?? (typed.state === undefined ? error?.message : undefined),
@@ -76,7 +76,7 @@ export function useWaveformInput(source: EditedNumber) {
       if (key === 'Enter' || key === 'Escape') inputRef.current?.blur();
       if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
       event.preventDefault(); // the caret stays
-      answerPress(event, () => step(key === 'ArrowUp' ? 1 : -1));
+      answers[key](event, () => step(key === 'ArrowUp' ? 1 : -1));
     },
   };
 }

@@ -1,4 +1,4 @@
-import type { AnswerPress } from 'libs/components/answered-presses';
+import { useAnsweredPresses } from 'libs/components/answered-presses';
 import { ClickableArea } from 'libs/components/clickable-area';
 import { Glyph } from 'libs/components/glyph';
 import { getTextColorFromIntent, getTextFamilyFromWeight } from 'libs/components/text/text';
@@ -51,16 +51,10 @@ interface StepButtonProps {
   disabled?: boolean | undefined;
   /** A step would go from a number that the field does not show. */
   isRefused: boolean;
-  answerPress: AnswerPress;
 }
 
-const StepButton = observer(function StepButton({
-  source,
-  direction,
-  disabled,
-  isRefused,
-  answerPress,
-}: StepButtonProps) {
+const StepButton = observer(function StepButton({ source, direction, disabled, isRefused }: StepButtonProps) {
+  const answerPress = useAnsweredPresses();
   const { displayValue = Number.NaN, amountToIncrementBy: step = kDefaultIncrementAmount, displayRange } = source;
   const { rangeMin = Number.NEGATIVE_INFINITY, rangeMax = Number.POSITIVE_INFINITY } = displayRange;
   const isUp = direction === 'up';
@@ -90,18 +84,19 @@ export const StimulatorWaveformInput = observer(function StimulatorWaveformInput
   className,
   ...field
 }: WaveformInputProps) {
-  const { inputRef, inputValue, isRefused, answerPress, userErrorMessage, onInputValueChange, ...handlers } =
+  const { inputRef, inputValue, isRefused, userErrorMessage, onInputValueChange, ...handlers } =
     useWaveformInput(source);
   const { isInfinity, toggleInfinityMode } = useInfinityInputButton(
     source.displayValue,
     value => source.uaSetValue(value),
     kRepeatInfiniteValue,
   );
+  const answerPress = useAnsweredPresses();
   const [line, setLine] = useState<HTMLElement | null>(null);
   const isEndless = infinityButton === true && isInfinity;
   const toggleInfinity = (press: UIEvent) => answerPress(press, toggleInfinityMode);
   const hasSteps = showIncrement && !isEndless;
-  const ofSteps = { disabled, isRefused, answerPress };
+  const ofSteps = { disabled, isRefused };
   const toggle = localise('numeric-input.infinityButton.title', 'Toggle infinity');
   return (
     <Line ref={setLine} className={className}>

@@ -50,8 +50,9 @@ const kWayOut = {
     'Open the Stimulator Control in the Sampling Control window first, to see what changes',
   ],
   tile: ['stimulator-action.unseen-value', 'Open "${0}" in the Sampling Control window first, to see what changes'],
+  editor: ['stimulator-action.unseen-in-list', 'Open the editor of "${0}" first, to see what changes'],
   // To open that view would be a step itself, which an undo takes back first.
-  editor: [
+  'editor of a closed view': [
     'stimulator-action.unseen-setting',
     'Only the editor of "${0}" in the Stimulator View shows what changes: change it there',
   ],
@@ -82,7 +83,8 @@ function findUnseen(given: Given, shownIn: Undoing['shownIn']): [keyof typeof kW
   const unseen = findPlayable(given).find(
     protocol => !protocol.isBeingEdited && !(isInTile && hasTiles && protocol.tileShowsValues),
   );
-  return unseen && [isInTile ? 'tile' : 'editor', unseen.name];
+  if (!unseen) return undefined;
+  return [isInTile ? 'tile' : view.viewVisible ? 'editor' : 'editor of a closed view', unseen.name];
 }
 
 /** A parameter or a variable. */
