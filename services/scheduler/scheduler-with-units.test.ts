@@ -5,6 +5,7 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { notifyServices } from 'libs/service-api/service-api';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
+import { kChartViewId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -102,6 +103,27 @@ test.each<[string, () => void, SamplerPhase, number[], string[]]>([
   await pass(6);
   expect([secondsOfBlocks(), reports(), scheduler.sampler.state.enabled]).toEqual([seconds, titles, false]);
 });
+
+test.each([
+  ['nothing', undefined, 1],
+  ['another recording, in which somebody works', 'Recordings/Mine.vtxrec', 0],
+])(
+  'a scheduled block comes into a chart that shows nothing, and leaves it alone that shows %s',
+  async (_name, recordingId, times) => {
+    const chart = {
+      viewVisible: true,
+      activeSubjectSet: recordingId && { recordingId },
+      navigateToSubjectSet: vi.fn((shown: { recordingId: string }) => {
+        chart.activeSubjectSet = shown;
+      }),
+    };
+    const models: Record<string, unknown> = { [kScheduledRecordingsModelId]: scheduler, [kChartViewId]: chart };
+    Object.assign(getProject() as FullProject, { getProjectModelById: (id: string) => models[id] });
+    void scheduler.sampler.runScheduler();
+    await pass(5);
+    expect([recording.isRecording, chart.navigateToSubjectSet.mock.calls.length]).toEqual([true, times]);
+  },
+);
 
 test('a block that was interrupted goes on, and the next one begins anew', async () => {
   const { state } = scheduler.recurringInterval;
