@@ -336,6 +336,7 @@ test('a rename keeps nobody waiting for its drive, and what is done meanwhile is
   const renamed = Promise.all(['Rat', 'Mouse'].map(name => projectModel!.uaSetRecordingName(holder!, name)));
   recording.uaAdd('meanwhile');
   await projectModel!.createSession();
+  expect(recording.id, 'while the new recording was made').toBe('Recordings/Recording 1.vtxrec');
   await renamed;
   expect(history().actions.map(describeRecord).join()).toMatch(/Add note.*Create recording.*Rat.*Mouse/);
   await history().undo();
@@ -346,6 +347,39 @@ test('a rename keeps nobody waiting for its drive, and what is done meanwhile is
   path = makeProjectFilePath(killed, 'Study');
   await open();
   expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Rat.vtxrec', ['meanwhile'], []]);
+  while (history().canUndo) await history().undo();
+  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', [], []]);
+});
+
+test('two recordings exchange their names, however late the drive is', async () => {
+  const { projectModel } = session;
+  await projectModel!.createSession();
+  const [first, second] = projectModel!.recordings.recordingHolders;
+  const rename = (holder = first!, name = '') => projectModel!.uaSetRecordingName(holder, name);
+  await Promise.all([rename(first, 'Rat'), rename(second, 'Recording 1'), rename(first, 'Recording 2')]);
+  const ids = ['Recordings/Recording 1.vtxrec', 'Recordings/Recording 2.vtxrec'];
+  expect([second!.recordingId, first!.recordingId]).toEqual(ids);
+  for (let i = 0; i < 3; i++) await history().undo();
+  expect([first!.recordingId, second!.recordingId]).toEqual(ids);
+  for (let i = 0; i < 3; i++) await history().redo();
+  expect([second!.recordingId, first!.recordingId, getReports()]).toEqual([...ids, []]);
+});
+
+test('a recording that was given the same name twice has all steps after a kill', async () => {
+  const { projectModel } = session;
+  const [holder] = projectModel!.recordings.recordingHolders;
+  const save = vi.spyOn(session, 'saveDuringSession').mockResolvedValue(); // the kill comes before it
+  await Promise.all(['Rat', 'Rat'].map(name => projectModel!.uaSetRecordingName(holder!, name)));
+  recording.uaAdd('afterwards');
+  await engine.settle();
+  const killed = `${dirname(path)} killed`;
+  fs.cpSync(dirname(path), killed, { recursive: true });
+  save.mockRestore();
+  await session.close();
+
+  path = makeProjectFilePath(killed, 'Study');
+  await open();
+  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Rat.vtxrec', ['afterwards'], []]);
   while (history().canUndo) await history().undo();
   expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', [], []]);
 });

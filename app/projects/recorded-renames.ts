@@ -104,8 +104,9 @@ export class RecordedRenames {
         ? { from: recordingId, to: originalId }
         : { from: originalId, to: recordingId };
       this.moves.push(move);
-      savedIds.set(move.to, savedIdOf(move.from));
+      const savedId = savedIdOf(move.from);
       savedIds.delete(move.from);
+      savedIds.set(move.to, savedId); // of one that got the name that it had, too
     }
   }
 

@@ -89,7 +89,10 @@ export class DatasetIdMap {
     return newId;
   }
 
-  /** For renames that are announced in the project's file, where recovery looks for the last one alone. */
+  /**
+   * For renames while the project is in use: each finds the names that the ones before have left. They are announced in the project's
+   * file in this order, too, where recovery looks for the last ones alone.
+   */
   @singleExecution()
   inTurn(rename: () => Promise<void>): Promise<void> {
     return rename();

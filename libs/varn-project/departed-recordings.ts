@@ -55,9 +55,11 @@ export class DepartedRecordings {
     return [...this.toDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
   }
 
-  /** Whether one of them still has the file under this id. */
+  /** Whether one of them still has the file under this id, or gets it back there. */
   isOpen(recordingId: string): boolean {
-    return [...this.toDispose].some(holder => holder.recordingId === recordingId && holder.hasOpenedStorage);
+    return [...this.toDispose].some(
+      holder => idOnReturn(holder.recordingId) === recordingId && holder.hasOpenedStorage,
+    );
   }
 
   /** Takes one that has left. With `keepsFile` only the project forgets it. */
@@ -109,13 +111,16 @@ export class DepartedRecordings {
   }
   async giveBackName(holder: RecordingHolder): Promise<void> {
     const id = idOnReturn(holder.recordingId);
-    if (id !== holder.recordingId) await holder.renameRecording(id, false);
+    if (id === holder.recordingId) return; // new ones, too, which wait for no rename
+    await this.project.datasetPaths.inTurn(() => holder.renameRecording(id, false));
   }
   /** For a recording that has no holder yet. */
-  async giveBackFile(recordingId: string, departure?: Departure): Promise<void> {
-    if (this.hasFile(recordingId)) return;
-    const waiting = findWaiting(this.project.getProjectFolderPath(), recordingId, departure).at(-1);
-    if (waiting) await this.project.datasetPaths.renameRecording(waiting, recordingId);
+  giveBackFile(recordingId: string, departure?: Departure): Promise<void> {
+    return this.project.datasetPaths.inTurn(async () => {
+      if (this.hasFile(recordingId)) return;
+      const waiting = findWaiting(this.project.getProjectFolderPath(), recordingId, departure).at(-1);
+      if (waiting) await this.project.datasetPaths.renameRecording(waiting, recordingId);
+    });
   }
 
   private hasFile(recordingId: string): boolean {

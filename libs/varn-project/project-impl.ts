@@ -18,7 +18,7 @@ import {
 import { ProjectLayout } from 'libs/varn-layout/project-layout';
 import { log } from 'libs/varn-log/log';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
-import { desiredRecordingIdFromName, freeRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { desiredRecordingIdFromName } from 'libs/varn-recordings/recording-name-utils';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, gCreateProjectSys, getDriveType, type ZorbelProject } from 'libs/zorbel';
@@ -399,8 +399,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   @userAction uaSetRecordingName(recordingHolder: RecordingHolder, name: string) {
     return this.onceMade(recordingHolder, () => {
       const { recordingId: originalId } = recordingHolder;
-      const desiredId = desiredRecordingIdFromName(name, originalId);
-      const recordingId = freeRecordingId(this.getProjectFolderPath(), this.recordings, desiredId, originalId);
+      const recordingId = desiredRecordingIdFromName(name, originalId);
       return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
     });
   }

@@ -54,6 +54,8 @@ export function makeDefaultRecordingPropertiesOptions(project: FullProject): Rec
 export class RecordingPropertiesModel {
   /** Holds for one recording, until that gets another name from anywhere. */
   @observableRef private accessor typedName: { holder: RecordingHolder; before: string; name: string } | undefined;
+  /** The last one that was handed over, until its drive has it. */
+  private nameUnderWay: { holder: RecordingHolder; name: string } | undefined;
   private pendingRename: { timeout: RequestTimeoutHandle; run: () => void } | undefined;
 
   constructor(
@@ -103,12 +105,17 @@ export class RecordingPropertiesModel {
     if (!holder) return;
     const typed = name.trim() ? { holder, before: holder.name, name } : undefined;
     this.setTypedName(typed);
-    if (name === holder.name || getRecordingNameTrouble(name)) return;
+    const { nameUnderWay } = this;
+    const nextName = nameUnderWay?.holder === holder ? nameUnderWay.name : holder.name;
+    if (name === nextName || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
+      const underWay = { holder, name };
+      this.nameUnderWay = underWay;
       void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
+        if (this.nameUnderWay === underWay) this.nameUnderWay = undefined;
         // It may have kept its own.
-        if (this.typedName === typed) this.setTypedName(undefined);
+        if (this.typedName?.holder === holder && this.typedName.name === name) this.setTypedName(undefined);
       });
     };
     if (immediate) run();

@@ -78,6 +78,16 @@ test('a name that is typed becomes the name of the file once, when it has come t
   expect(model.existingRecordingPath).toMatch(/Rat\.vtxrec$/);
 });
 
+test('the last name that is typed counts, also while the drive is still at the one before', async () => {
+  const rename = vi.spyOn(project, 'uaSetRecordingName');
+  const { name } = recording;
+  for (const typed of ['Rat', 'Rat', name]) model.setRecordingName(typed, true);
+  expect([rename.mock.calls.length, recording.name, model.getRecordingName]).toEqual([2, name, name]);
+  await Promise.all(rename.mock.results.map(({ value }) => value));
+  await vi.waitFor(() => expect([recording.name, model.getRecordingName]).toEqual([name, name]));
+  expect(project.recordings.recordingHolders.map(holder => holder.recordingId)).toEqual([`Recordings/${name}.vtxrec`]);
+});
+
 test('the name is that of the recording that is shown, whatever was typed for another one', async () => {
   const recordings = project.recordings as Recordings;
   model.setRecordingName('Rat', true);

@@ -2,7 +2,6 @@
 import { localise } from 'libs/localisation/localise';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
-import { HostError } from 'shell/host/host-error';
 
 const kMostTries = 5;
 
@@ -13,15 +12,13 @@ const journalOf = (file: Path): Path => `${file}-journal`;
 export const mayBeInUse = (file: Path): boolean => getHost().exists(`${file}.lock`);
 
 /**
- * Refuses to overwrite. A copy during which the file changed is made again: it would have parts of two states. It has its name
- * when it is whole.
+ * Answers the name of the copy, which it gets when it is whole: another file may have got the one that was free at first. A copy
+ * during which the file changed is made again: it would have parts of two states.
  */
-export async function copyDatabase(from: Path, to: Path): Promise<void> {
+export async function copyDatabase(from: Path, findFreeName: () => Path): Promise<Path> {
   const host = getHost();
-  if (host.exists(to)) throw new HostError(`EEXIST: file already exists, copy '${from}' -> '${to}'`, 'EEXIST', to);
-  const unfinished = `${to}.tmp`; // which goes when the project opens after a crash
-  // Left from a file that was removed after a crash, a journal would be taken for the copy's.
-  for (const file of [to, unfinished]) removeDatabase(file);
+  const unfinished = `${findFreeName()}.tmp`; // which goes when the project opens after a crash
+  removeDatabase(unfinished);
   try {
     for (let tries = 1; ; tries++) {
       const before = stateOf(from);
@@ -33,8 +30,12 @@ export async function copyDatabase(from: Path, to: Path): Promise<void> {
       }
       removeDatabase(unfinished);
     }
+    const to = findFreeName();
+    // Left from a file that was removed after a crash, a journal would be taken for the copy's.
+    if (host.exists(journalOf(to))) host.remove(journalOf(to));
     if (host.exists(journalOf(unfinished))) host.rename(journalOf(unfinished), journalOf(to));
     host.rename(unfinished, to);
+    return to;
   } catch (error) {
     removeDatabase(unfinished);
     throw error;

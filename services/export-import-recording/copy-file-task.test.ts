@@ -29,6 +29,8 @@ fs.mkdirSync(projectFolder);
 const uaAddRecordingToProject = vi.fn(async () => {});
 const project = partialImpl<FullProject>({
   path: path.join(projectFolder, 'Study.vtxproj'),
+  getProjectFolderPath: () => projectFolder,
+  isRecordingIdTaken: () => false,
   recordings: partialImpl<FullProject['recordings']>({ getRecordingHolder: () => undefined }),
   uaAddRecordingToProject,
 });
@@ -128,6 +130,26 @@ test('a run names the files that are open elsewhere: their copies may lack the e
   uaAddRecordingToProject.mockClear();
 });
 
+test('a recording that gets the name of a copy while that is being made keeps its data', async () => {
+  await makeRecordingFile(source, '{}');
+  const renamed = path.join(recordings, 'Rat 1.vtxrec');
+  const copyFile = (from: string, to: string) => {
+    fs.writeFileSync(renamed, 'recorded');
+    return host.copyFile(from, to);
+  };
+  setHost({ ...host, copyFile });
+  const task = new CopyFileTask(source, project);
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  const names = ['Rat 1 (1).vtxrec', 'Rat 1.vtxrec'];
+  expect([task.error, fs.readdirSync(recordings), fs.readFileSync(renamed, 'utf8')]).toEqual([
+    undefined,
+    names,
+    'recorded',
+  ]);
+  for (const name of names) fs.rmSync(path.join(recordings, name));
+  uaAddRecordingToProject.mockClear();
+});
+
 test('a run whose last file is under way has nothing left to cancel, and ends as complete', async () => {
   await makeRecordingFile(source, '{}');
   const run = new AddRecordingsViewModel([source], project);
@@ -168,13 +190,12 @@ test('a copy has one state of the file, with the journal of a crash and without 
     if (copyFile.mock.calls.length === 1) fs.writeFileSync(source, 'after it');
   });
   setHost({ ...host, copyFile });
-  await copyDatabase(source, copy);
+  await copyDatabase(source, () => copy);
   expect(contents()).toEqual(['after it']);
-  await expect(copyDatabase(source, copy)).rejects.toMatchObject({ code: 'EEXIST' });
 
   fs.rmSync(copy);
   fs.writeFileSync(`${source}-journal`, 'journal');
-  await copyDatabase(source, copy);
+  await copyDatabase(source, () => copy);
   expect(contents()).toEqual(['after it', 'journal']);
   fs.rmSync(`${source}-journal`);
 
@@ -184,7 +205,7 @@ test('a copy has one state of the file, with the journal of a crash and without 
     ...host,
     copyFile: (from, to) => host.copyFile(from, to).then(() => fs.appendFileSync(source, 'x')),
   });
-  await expect(copyDatabase(source, copy)).rejects.toThrow('keeps changing');
+  await expect(copyDatabase(source, () => copy)).rejects.toThrow('keeps changing');
   expect(contents()).toEqual([]);
 });
 

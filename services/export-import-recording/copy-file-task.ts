@@ -9,8 +9,8 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { upgradeSnapshot } from 'libs/varn-project/recording-snapshot';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { idOnReturn } from 'libs/varn-project/waiting-files';
-import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projects/projects-util';
-import { freeRecordingId, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
+import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
 import { haveDiskSpace } from 'libs/zip-unzip/have-disk-space';
 import { openRootFileStorage, QelStorageSysMode } from 'libs/zorbel';
@@ -69,7 +69,7 @@ export class CopyFileTask implements TaskSource {
 /** Under its own name, or with a number behind it when that is taken. */
 export async function doCopyFile(sourceFile: Path, project: FullProject, onCopied: () => void): Promise<void> {
   const host = getHost();
-  const { basename, dirname, normalize } = getPath();
+  const { basename, extname, join, normalize } = getPath();
   const folder = getRecordingsFolderPath(project.path);
   const name = idOnReturn(basename(sourceFile)); // it may come from a project that was not closed
   try {
@@ -77,12 +77,11 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
   } catch (error) {
     throw because(localise('copy-file-tasks.copy.mkdirfailed', 'Failed to create folder ${0}', folder), error);
   }
-  const projectFolder = dirname(folder);
-  const id = freeRecordingId(projectFolder, project.recordings, `${kRecordingsFolderName}/${name}`, '');
-  const destination = fullPathFromRecordingId(projectFolder, id);
+  const findFreeName = () => join(folder, `${freeRecordingName(project, nameFromRecordingId(name))}${extname(name)}`);
+  let destination: Path;
   try {
-    if (!(await haveDiskSpace(destination, sourceFile))) throw new Error(noSpace());
-    await copyDatabase(normalize(sourceFile), normalize(destination));
+    if (!(await haveDiskSpace(folder, sourceFile))) throw new Error(noSpace());
+    destination = await copyDatabase(normalize(sourceFile), findFreeName);
   } catch (error) {
     throw because(couldNotCopy(name, folder), error);
   }

@@ -40,21 +40,21 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   async do(restoring = false): Promise<void> {
     if (this.prospective) return;
     const project = this.getProject();
-    const holder = project.recordings.getRecordingHolder(this.originalId);
-    if (!holder) throw new Error(`cannot rename unknown recording: ${this.originalId}`);
-    holder.enableRetryOpen(); // it may have failed because the file had another name
-    if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
+    const holder = await this.findRecording();
     if (restoring) {
       project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    await inTurn(holder, async () => {
-      if (!project.recordings.recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
-      this.originalId = holder.recordingId;
-      this.recordingId = await this.rename(holder, this.recordingId);
-      getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
-    });
+    // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
+    const known = { getRecordingHolder: (id: string) => project.mayHaveRecording(id) };
+    const chooseId = () => freeRecordingId(project.getProjectFolderPath(), known, this.recordingId, holder.recordingId);
+    await this.renameInTurn(holder, chooseId);
+  }
+
+  /** It gets back the name that it had. */
+  override async redo(): Promise<void> {
+    await this.renameInTurn(await this.findRecording(), () => this.recordingId);
   }
 
   async undo(): Promise<void> {
@@ -64,7 +64,25 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     if (!holder) throw new Error('cannot undo rename of unknown recording');
     if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
     await inTurn(holder, async () => {
-      this.originalId = await this.rename(holder, this.originalId);
+      this.originalId = await this.rename(holder, () => this.originalId);
+    });
+  }
+
+  private async findRecording(): Promise<RecordingHolder> {
+    const holder = this.getProject().recordings.getRecordingHolder(this.originalId);
+    if (!holder) throw new Error(`cannot rename unknown recording: ${this.originalId}`);
+    holder.enableRetryOpen(); // it may have failed because the file had another name
+    if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
+    return holder;
+  }
+
+  private renameInTurn(holder: RecordingHolder, chooseId: () => string): Promise<void> {
+    return inTurn(holder, async () => {
+      const { recordingHolders } = this.getProject().recordings;
+      if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
+      this.originalId = holder.recordingId;
+      this.recordingId = await this.rename(holder, chooseId);
+      getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
     });
   }
 
@@ -72,10 +90,11 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
    * Answers the id that the recording has then. Its drive may take long. Nothing is renamed when the project's file does not take the
    * announcement.
    */
-  private async rename(holder: RecordingHolder, desiredId: string): Promise<string> {
+  private async rename(holder: RecordingHolder, chooseId: () => string): Promise<string> {
     const project = this.getProject();
     const { recordingId: formerId } = holder;
     await project.datasetPaths.inTurn(async () => {
+      const desiredId = chooseId();
       await project.freeName(desiredId);
       const id = this.freeId(desiredId, formerId);
       await this.announce(formerId, id);
