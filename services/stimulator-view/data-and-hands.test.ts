@@ -67,12 +67,13 @@ async function open(isNew = false): Promise<void> {
   getNotificationsStore().notifications = [];
   session = await untilDone(OpenedProject.open(mainWindow, folder, isNew));
   const view = requireExists(getStimulatorViewAccess(session.project));
-  vi.spyOn(view, 'viewVisible', 'get').mockImplementation(() => isStimulatorShown);
+  // No spy: vitest keeps each until the file is done, and with it the whole project.
+  Object.defineProperty(view, 'viewVisible', { get: () => isStimulatorShown });
   await settle();
 }
 
 beforeEach(async () => {
-  for (const method of ['warn', 'trace', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  for (const method of ['warn', 'trace', 'error'] as const) console[method] = () => {};
   loadShippedWaveformsHere();
   engine = await startEngineWithDevices();
 });
@@ -402,8 +403,7 @@ async function walk(seed: number, length: number): Promise<void> {
   const losePage = () => {
     for (const recording of session.opened) recording.suspend();
     session.history.commitAnyUnfinishedAction(true);
-    Object.assign(session.history, { store: () => {} });
-    vi.spyOn(session.history, 'saveSnapshots').mockResolvedValue();
+    Object.assign(session.history, { store: () => {}, saveSnapshots: async () => {} });
   };
   const loseEngine = async () => {
     simulation.killService();
