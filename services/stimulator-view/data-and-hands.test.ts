@@ -67,12 +67,13 @@ async function open(isNew = false): Promise<void> {
   getNotificationsStore().notifications = [];
   session = await untilDone(OpenedProject.open(mainWindow, folder, isNew));
   const view = requireExists(getStimulatorViewAccess(session.project));
-  vi.spyOn(view, 'viewVisible', 'get').mockImplementation(() => isStimulatorShown);
+  // No spy: vitest keeps each until the file is done, and with it the whole project.
+  Object.defineProperty(view, 'viewVisible', { get: () => isStimulatorShown });
   await settle();
 }
 
 beforeEach(async () => {
-  for (const method of ['warn', 'trace', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  for (const method of ['warn', 'trace', 'error'] as const) console[method] = () => {};
   loadShippedWaveformsHere();
   engine = await startEngineWithDevices();
 });
