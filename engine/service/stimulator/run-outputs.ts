@@ -42,8 +42,8 @@ export class RunOutputs {
         const key = outputKey({ serial: unit.serial, outputIndex });
         this.outputs.set(key, {
           unit,
-            outputIndex,
-            output: new PlayedOutput(former?.outputs.get(key)?.output),
+          outputIndex,
+          output: new PlayedOutput(former?.outputs.get(key)?.output),
           alertFlags: 0,
         });
       }
