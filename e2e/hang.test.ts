@@ -25,7 +25,8 @@ test('a window that hangs lets its user stop the stimuli, and the recording goes
   await app.click('Toggle protocol enabled state: Off', 'button');
   await app.page.evaluate(`${protocol}.activeStage.activeWaveformSettings.get('commonRepeats').uaSetValue(1e9)`);
   await app.press('Control+Space');
-  await app.page.waitForFunction(`${recording}.isRecording && ${protocol}.isStimulating`);
+  // Before the first samples the devices need the page.
+  await app.page.waitForFunction(`${recording}.dataset.blockLengths[0] > 0 && ${protocol}.isStimulating`);
   await app.page.evaluate('void setTimeout(() => { for (;;); })');
   const notice = await app.window('/notice.html');
   await app.click('Stop stimulus output', 'button', notice);
