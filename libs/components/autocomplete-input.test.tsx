@@ -6,6 +6,7 @@ import { AutoCompleteInput } from './autocomplete-input';
 import { filterSuggestions } from './suggestions';
 import { preparePageForPopups } from './testing/prepare-page-for-popups';
 import { renderInTheme } from './testing/render-in-theme';
+import { isSomethingTyped } from './typed-text';
 
 preparePageForPopups();
 
@@ -72,6 +73,14 @@ test('a field that goes away commits its text', async () => {
   const { committed, unmount } = await type('rat');
   unmount();
   expect(committed()).toEqual(['rat']);
+});
+
+test.each(['{Enter}', '{Tab}', 'gone'])('text is known as unfinished until it is handed over: %s', async end => {
+  const { unmount } = await type('rat');
+  const before = isSomethingTyped();
+  if (end === 'gone') unmount();
+  else await userEvent.keyboard(end);
+  expect([before, isSomethingTyped()]).toEqual([true, false]);
 });
 
 test('a text is no completion of itself, whatever its capitals', () => {

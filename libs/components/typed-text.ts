@@ -49,6 +49,12 @@ type Typed =
   | { state: 'handed over'; text: string }
   | { state: 'refused'; text: string; refusal: string };
 
+/** Those that hold text which is not handed over yet. */
+const unfinished = new Set<object>();
+
+/** Whoever would put something else in place of what the window shows lets its user finish. */
+export const isSomethingTyped = (): boolean => unfinished.size > 0;
+
 const isSameText = (text: string, ownersText: string) => text.trim() === ownersText.trim();
 
 export function useTypedText(options: TypedTextOptions): TypedText {
@@ -61,10 +67,15 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   /** Until the owner has answered, this is what it has. */
   const heard = useRef<string>(undefined);
 
+  const keep = (next: Typed | undefined) => {
+    typed.current = next;
+    if (next?.state === 'typed') unfinished.add(typed);
+    else unfinished.delete(typed);
+  };
   const change = (next: Typed | undefined, later?: () => void, delayMs = kCommitDelayMs) => {
     clearTimeout(timer.current);
     timer.current = later && setTimeout(later, delayMs);
-    typed.current = next;
+    keep(next);
     redraw();
   };
   const drop = () => {
@@ -84,7 +95,7 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   useLayoutEffect(() => {
     // Some owners take each key as it is typed.
     const now = typed.current;
-    if (now?.text === options.ownersText) typed.current = { state: 'handed over', text: now.text };
+    if (now?.text === options.ownersText) keep({ state: 'handed over', text: now.text });
     settle(true);
   }, [options.ownersText]);
 
@@ -111,6 +122,7 @@ export function useTypedText(options: TypedTextOptions): TypedText {
         // The owner may have gone with its field, and an error here would take the whole window along.
         console.warn('What was typed was dropped with its field:', error);
       }
+      unfinished.delete(typed);
       clearTimeout(timer.current);
     },
     [],

@@ -1,6 +1,7 @@
 import { RecordMode } from 'engine/protocol/enums';
 import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from 'libs/busy';
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
+import { isSomethingTyped } from 'libs/components/typed-text';
 import { instances, is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import { PromiseWithResolve } from 'libs/utility/promise';
@@ -446,12 +447,12 @@ export class SchedulerSampler implements BusyActivity {
   }
 
   /**
-   * Whoever watches the schedule sees its next recording. Who has turned to another one keeps it, with what he is about to press or
-   * type there.
+   * Whoever watches the schedule sees its next recording. Who has turned to another one, or is typing, keeps what he sees, with
+   * what he is about to press or type there.
    */
   private setChartViewRecording(recording: Recording, former = recording): void {
     const shownId = getChartViewAccess(this.schedule.project)?.activeSubjectSet?.recordingId;
-    if ([undefined, recording.id, former.id].includes(shownId)) this.showInChart(recording);
+    if ([undefined, recording.id, former.id].includes(shownId) && !isSomethingTyped()) this.showInChart(recording);
   }
   private showInChart({ id: recordingId }: Recording): void {
     const chart = getChartViewAccess(this.schedule.project);
