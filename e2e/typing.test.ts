@@ -67,3 +67,19 @@ test('why a number is refused hides nothing that the user goes on to', async () 
   const textOf = (name: string) => app.page.$eval(`[aria-label="${name}"]`, field => (field as HTMLInputElement).value);
   expect([await textOf('Start offset'), await textOf('Region duration')]).toEqual(['3', '7']);
 });
+
+test('a device that comes or goes with its signals moves no field away from under the pointer', async () => {
+  const app = await startApp();
+  await app.click('Show Region Generator', 'button');
+  await app.click('New generator', 'button');
+  const heights = async () => {
+    const fields = await Promise.all(['Start offset', 'Subject name'].map(name => app.find(name)));
+    return Promise.all(fields.map(async field => (await field.boundingBox())?.y));
+  };
+  await app.page.waitForFunction('__varn.project.recordings.openedRecordings[0].canSample');
+  await app.loseText('Connect a recording unit');
+  const withSignals = await heights();
+  await app.press('Control+KeyZ'); // takes back the device that the recording was given
+  await app.seeText('Connect a recording unit');
+  expect(await heights()).toEqual(withSignals);
+});

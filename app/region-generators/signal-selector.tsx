@@ -7,6 +7,7 @@ import { Text } from 'libs/components/text/text';
 import { kCommonTxtNone } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
+import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { recordingsOf } from 'services/device-recording/recordings-of';
 import { SubjectElems } from 'services/device-recording/subject-elements';
@@ -64,7 +65,11 @@ export const RegionGeneratorSignalSelector = observer(function RegionGeneratorSi
       label={localise('region-generator.signals', 'Signals')}
       heading={localise('region-generator.signals.title', 'Select Signals')}
       buttonLabel={localise('region-generator.signals.select', 'select signal dropdown')}
-      summary={selected.length > 0 ? <SubjectElems subjectSignals={selected} /> : <Text italic>{kCommonTxtNone}</Text>}
+      summary={
+        <Badges>
+          {selected.length > 0 ? <SubjectElems subjectSignals={selected} /> : <Text italic>{kCommonTxtNone}</Text>}
+        </Badges>
+      }
     >
       <SelectorOptions
         isAll={signals === undefined}
@@ -82,3 +87,16 @@ export const RegionGeneratorSignalSelector = observer(function RegionGeneratorSi
     </SelectorRow>
   );
 });
+
+/** Two lines high, however many signals there are: they come with devices, and must not move the form under the pointer. */
+const Badges = styled.div`
+  display: flex;
+  flex: 1;
+  flex-wrap: wrap;
+  align-content: safe center;
+  gap: 4px 0;
+  min-width: 0;
+  height: 40px;
+  overflow-y: auto;
+  ${({ theme }) => theme.getNarrowThemedScrollbarCss()}
+`;

@@ -16,15 +16,19 @@ export interface SubjectSignal {
   readonly isCalculated: boolean;
 }
 
-/** One subject, or one for each signal. Nothing where that makes no difference. */
+/**
+ * One subject, or one for each signal. Nothing where that makes no difference. Before the first device has brought its signals
+ * it only keeps its place, or what stands below would move under the pointer.
+ */
 export const SubjectRadioButtons = observer(function SubjectRadioButtons({
   model: { dataset },
 }: {
   model: RecordingPropertiesModel;
 }) {
   const id = useId();
-  if (!dataset || dataset.signals.recorded.length < 2) return null;
-  const { subjects } = dataset;
+  if (!dataset || dataset.signals.recorded.length === 1) return null;
+  const { subjects, signals } = dataset;
+  const visibility = signals.recorded.length === 0 ? 'hidden' : undefined;
   const option = (label: string, multiple: boolean) => (
     <Choice>
       <StyledRadioButton
@@ -37,7 +41,7 @@ export const SubjectRadioButtons = observer(function SubjectRadioButtons({
     </Choice>
   );
   return (
-    <Row topAlign role="radiogroup" aria-labelledby={`${id} label`}>
+    <Row topAlign role="radiogroup" aria-labelledby={`${id} label`} style={{ visibility }}>
       <RowLabel as="span" id={`${id} label`}>
         Subjects
       </RowLabel>
