@@ -232,11 +232,14 @@ export class App {
     await this.ended();
   }
 
-  /** Resolves with the exit code. */
-  ended(): Promise<number | null> {
-    const { exitCode, signalCode } = this.process;
-    if (exitCode !== null || signalCode !== null) return Promise.resolve(exitCode);
-    return new Promise(done => this.process.once('exit', done));
+  /** Resolves with the exit code. One that asks something instead of ending fails the test with its question. */
+  async ended(): Promise<number | null> {
+    const { process: child } = this;
+    const hasEnded = () => child.exitCode !== null || child.signalCode !== null;
+    await this.until(hasEnded, 'its end').catch(async () => {
+      throw new Error(`The program does not end.\n${await this.describe(this.page)}`);
+    });
+    return child.exitCode;
   }
 
   /** Ends the program as the end of the user's session does: it saves, and asks nothing. Resolves with the exit code. */

@@ -207,14 +207,16 @@ test('a device of a plug-in outlives window and engine, and says why it is away'
   const app = await startApp({ data });
   await authorize(app, 'Counter');
   const isFound = `__varn.project.devices.all.some(({ info }) => info.serial === 'CNT-1')`;
+  const recording = `${kChart}.recording`;
   const exitAndStart = async () => {
+    // While devices are searched, the program asks before it ends.
+    await app.page.waitForFunction(`${recording}?.canSample`, patiently);
     await app.menu('File', 'Exit');
     expect(await app.ended()).toBe(0);
     await app.start();
   };
   await exitAndStart();
   await app.page.waitForFunction(isFound, patiently);
-  const recording = `${kChart}.recording`;
   await app.page.waitForFunction(`${recording}?.canSample`, patiently);
   await app.page.evaluate(`void ${recording}.deviceManager.uaAddDevices(
     __varn.project.devices.all.filter(({ info }) => info.serial === 'CNT-1'))`);
