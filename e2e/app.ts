@@ -214,7 +214,9 @@ export class App {
   async replacePage(end: () => Promise<unknown>): Promise<void> {
     await this.page.evaluate('globalThis.isFormerPage = true');
     await end().catch(() => {});
-    const isNew = () => this.page.evaluate('!globalThis.isFormerPage').catch(() => false);
+    // A page that has just ended may never answer.
+    const isNew = () =>
+      Promise.race([this.page.evaluate('!globalThis.isFormerPage').catch(() => false), wait(5000, false)]);
     await this.until(isNew, 'the page that takes the place of the former one');
   }
 
