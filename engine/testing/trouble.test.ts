@@ -354,24 +354,30 @@ test('marks in two recordings leave a slow drive time for the samples', async ()
 });
 
 test.each([
-  ['in one commit', 0, 1],
-  ['and where there is no room for both, by themselves', 1, 3],
-])('samples that had to wait get into their file with what the page commits, %s', async (_, failures, commits) => {
+  ['in one commit', true, 0, 1],
+  ['and where there is no room for both, by themselves', true, 1, 3],
+  ['also while more are recorded', false, 0, 1],
+])('samples that wait get into their file with what the page commits, %s', async (_, isOver, failures, commits) => {
   const { storage, dataset } = await createRecording();
   const writer = beginBlock(engine, dataset, kRamp);
   appendUpTo(writer, kRamp, 100);
   const fail = () => {
     throw new ZorbelError('The drive is full.', 'FULL');
   };
-  const commit = vi.spyOn(DatabaseFile.prototype, 'transaction').mockImplementationOnce(fail);
+  const commit = vi.spyOn(DatabaseFile.prototype, 'transaction');
   onTestFinished(() => commit.mockRestore());
-  writer.end();
-  commit.mockClear();
+  if (isOver) {
+    commit.mockImplementationOnce(fail);
+    writer.end();
+    commit.mockClear();
+  }
   for (let i = 0; i < failures; i++) commit.mockImplementationOnce(fail);
   storage.openStream('incremental').write('a step', null, () => {});
   storage.commit();
   expect(commit).toHaveBeenCalledTimes(commits);
   engine.service.die();
+  await engine.settle();
+  sampledDatasetOf(dataset)?.endFilling();
   await engine.settle();
   expect([storage.openStream('incremental').readFileSync('utf8'), dataset.getBlockLengthTicks(0)]).toEqual([
     'a step',

@@ -49,15 +49,17 @@ const kSetup = {
   ],
 };
 
-test('while a slow drive takes one commit after the other, nobody waits for it, and in the end it has everything', async () => {
+/** A service whose files' thread has a slow drive, and what it tells its page. */
+function startService() {
   const clock = new Clock();
   const service = new Service(clock, line => console.error(line));
   const live = registerLiveParts(service, () => files.handOver);
   const data = { facts: getHost().facts, replacesSilent: false, firstNumber: 0 };
+  const thread = beginThread(slow.script);
   const files: FilesThreads = new FilesThreads(
     service,
     live.stores,
-    () => new FilesThread(beginThread(slow.script), data, service, new Lateness(clock, () => {}), live.stores),
+    () => new FilesThread(thread, data, service, new Lateness(clock, () => {}), live.stores),
   );
 
   const told: (ToPage & { at: number })[] = [];
@@ -72,11 +74,15 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
         resolve({ body: decodeFrame<{ body: Answer }>(answer).body, after: performance.now() - begun }),
       );
     });
+  return { clock, service, stores: live.stores, files, worker: thread.worker, events, ask };
+}
 
+test('while a slow drive takes one commit after the other, nobody waits for it, and in the end it has everything', async () => {
+  const { clock, stores, files, events, ask } = startService();
   const number = 7;
   const begun = performance.now();
   void ask(kMakeRecording, { folder, id: 'a.vtxrec', number, structure: '{}' });
-  const store = live.stores.get(number);
+  const store = stores.get(number);
   const letGo = store.hold();
   const writer = store.begin(kSetup);
   const piece = { store: number, block: writer.block.number, place: 0, first: 0 };
@@ -106,6 +112,28 @@ test('while a slow drive takes one commit after the other, nobody waits for it, 
   const found = DatabaseFile.open(path.join(folder, 'a.vtxrec'));
   expect(new FileBlocks(found, new ChunkCache(new MemoryBudget(1e6))).list()).toMatchObject([{ ticks: 200_200 }]);
   expect(found.prepare('select bytes from stream_part').pluck().get()).toEqual(Buffer.of(7));
+  found.close();
+});
+
+test('what is recorded gets into its file while a slow drive is never done with what the page commits', async () => {
+  const { clock, service, stores, worker, ask } = startService();
+  for (const [number, id] of ['b.vtxrec', 'c.vtxrec'].entries()) {
+    await ask(kMakeRecording, { folder, id, number, structure: '{}' });
+  }
+  const writer = stores.get(0).begin(kSetup);
+  writer.append(0, new Float32Array(500));
+  writer.publish();
+  const commits = Array.from({ length: 6 }, async (_, position) => {
+    void ask(kWriteStream, { file: 1, stream: 's', bytes: Uint8Array.of(7), position, isCommitted: false });
+    void ask(kCommitFiles, { files: [1] });
+    await ask(kWaitForFiles, {}); // the next commit cannot take this one along
+  });
+  await commits[4];
+  service.die = () => {};
+  await worker.terminate();
+  clock.stop();
+  const found = DatabaseFile.open(path.join(folder, 'b.vtxrec'));
+  expect(new FileBlocks(found, new ChunkCache(new MemoryBudget(1e6))).list()).toMatchObject([{ ticks: 500 }]);
   found.close();
 });
 

@@ -36,12 +36,32 @@ service.notes = WorkNotes.inFile(path.join(getAppDataPath(), 'engine-work'), pro
 const half = new FilesHalf(service, tell);
 half.files.keepNumber(firstNumber);
 const waiting = new WaitingMessages(port);
+/**
+ * Milliseconds of work between two looks at the clock, by which samples get into their files: a slow drive may never be done with the
+ * messages. With shorter turns it would write samples alone that the next commit of the page takes along.
+ */
+const kTurn = 3000;
+let nextTurn: NodeJS.Immediate | undefined;
 let taken = 0;
 
-port.on('message', (first: ToFiles) => {
-  waiting.add(first);
-  for (let message = waiting.next(); message; message = waiting.next()) take(message);
+port.on('message', (message: ToFiles) => {
+  waiting.add(message);
+  nextTurn ??= setImmediate(goOn);
 });
+
+function goOn(): void {
+  nextTurn = setImmediate(goOn); // also when a message fails
+  const end = performance.now() + kTurn;
+  while (performance.now() < end) {
+    const message = waiting.next();
+    if (!message) {
+      clearImmediate(nextTurn);
+      nextTurn = undefined;
+      return;
+    }
+    take(message);
+  }
+}
 
 function take(message: ToFiles): void {
   if (taken++ === 0) setImmediate(tellOfTaken);

@@ -21,10 +21,11 @@ const names: Record<string, string> = {
 
 /**
  * "P" commits the project, "PR" a recording behind it, "w" writes, "r" reads, "m" makes a recording, "q" asks about ranges, "b" begins
- * to sample, "s" writes the samples of the recording, with "g" the page goes; each with its place.
+ * to sample, "s" writes the samples of the recording, with "g" the page goes; each with its place. What stands behind "|" comes when
+ * the first message has been taken.
  */
 function messagesOf(text: string): ToFiles[] {
-  return text.split(' ').map((what, question) => {
+  return text.split(/[ |]+/).map((what, question) => {
     const other = others[what];
     if (other) return { ...other, question } as ToFiles;
     const body = { files: [...what].map(file => file.charCodeAt(0)) };
@@ -45,15 +46,19 @@ test.each([
   ['P r P', [0, 1, 2]],
   ['P g P', [0, 1, 2]], // what it had not committed is dropped
   ['R P R', [0, 1, 2]],
+  ['P m RP | w RP', [1, 2, 0, 3, 4]], // the project must not name the recording while that waits for the last one
 ])('what was committed by %s is written in this order', (text, order) => {
   const { port1, port2 } = new MessageChannel();
-  const [first, ...others] = messagesOf(text);
+  const messages = messagesOf(text);
+  const [early = ''] = text.split(' |');
   const waiting = new WaitingMessages(port2);
+  const [first, ...others] = messages.splice(0, early.split(' ').length);
   waiting.add(first as ToFiles);
   for (const message of others) port1.postMessage(message);
   const taken: number[] = [];
   for (let next = waiting.next(); next; next = waiting.next()) {
     taken.push((next as { question: number }).question);
+    for (const message of messages.splice(0)) port1.postMessage(message);
   }
   // Those behind the last commit still wait in the port.
   expect(taken).toEqual(order.slice(0, taken.length));

@@ -43,7 +43,7 @@ const kIndifferent = new Set(
 
 /**
  * What has been handed over, in its order. Only a commit that would be followed by another one of the same files waits for that, which
- * takes what both would have written: what has piled up behind a slow drive is written once.
+ * takes what both would have written: what has piled up behind a slow drive is written once. One that others wait for waits for none.
  */
 export class WaitingMessages {
   private readonly waiting: ToFiles[] = [];
@@ -60,6 +60,8 @@ export class WaitingMessages {
     for (;;) {
       const next = this.waiting.shift();
       if (!next || this.answeredLater.delete(next)) return next;
+      const [follower] = this.waiting;
+      if (follower && this.answeredLater.has(follower)) return next; // which must find its work done, with what goes before it
       const files = next.kind === 'write samples' ? [next.store] : committedBy(next);
       const later = files ? this.findLater(files) : -1;
       if (later < 0) return next;

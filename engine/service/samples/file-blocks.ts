@@ -33,8 +33,8 @@ export interface FillingBlock {
 }
 
 /**
- * The recorded blocks of one file. While they fill they are written by commits of their own, apart from what the page saves; they are
- * never changed once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
+ * The recorded blocks of one file. While they fill they are written every second, and with what the page saves; they are never changed
+ * once they are finished. While the file cannot be written, blocks begin, grow and end in memory.
  */
 export class FileBlocks implements CommitPart {
   private readonly blocks: RecordedBlock[] = [];

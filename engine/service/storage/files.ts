@@ -126,20 +126,16 @@ export class Files {
     return file === undefined ? undefined : whyNotToRecord(file);
   }
 
-  /** What the page has changed, and what samples have waited to get into the file since their run is over. */
+  /** What the page has changed, and what samples wait. Only those of a run that goes on may wait further. */
   commit(number: number): void {
     const { file, store, blocks, commits } = this.entry(number);
-    if (store.fillingBlock) {
-      file.commit();
-      return;
-    }
     try {
       commits.writeAtOnce(() => file.commit([blocks])); // a slow drive takes as long for one as for both
     } catch {
       // Where both have no room, one may have.
     }
     file.commit();
-    commits.writeAtOnce();
+    if (!store.fillingBlock) commits.writeAtOnce();
   }
 
   /** The first failure is raised when all are closed. */
