@@ -70,11 +70,11 @@ test('a stretch of the chart becomes a region with a type, is moved, and is ther
   await app.press('Control+KeyZ');
   await untilEndIs(end, 'the region that was removed');
   await app.press('Control+KeyZ');
-  await untilEndIs(404, 'the region before it was moved');
+  await untilEndIs(401, 'the region before it was moved');
   await app.press('Control+KeyZ');
   await untilEndIs(300, 'the region as it was made');
   await app.press('Control+Shift+KeyZ');
-  await untilEndIs(404, 'its new end');
+  await untilEndIs(401, 'its new end');
   await app.press('Control+Shift+KeyZ');
   await untilEndIs(end, 'its new place');
 

@@ -12,7 +12,10 @@ export interface RegionTickPositions {
   readonly rightTickPos: TickPositionRecord;
 }
 
-type Ticks = Pick<BlockPixelMap, 'getRangeWidthInTicks' | 'getTickPositionsFromRange' | 'getBlockLengthTicks'>;
+export type DraggingTicks = Pick<
+  BlockPixelMap,
+  'getRangeWidthInTicks' | 'getTickPositionsFromRange' | 'getBlockLengthTicks'
+>;
 
 /**
  * The region keeps its length. Unless snapping is off, it stops at the border of the block that the pointer is in. The pointer
@@ -21,7 +24,7 @@ type Ticks = Pick<BlockPixelMap, 'getRangeWidthInTicks' | 'getTickPositionsFromR
 export function dragRegion(
   { leftTickPos: left, rightTickPos: right }: RegionTickPositions,
   direction: 'left' | 'right',
-  ticks: Ticks,
+  ticks: DraggingTicks,
   mouse: TickPositionRecord,
   offsetInTicks: number,
   disableSnapping: boolean,
@@ -60,7 +63,7 @@ export function dragRegion(
 export const snapRegionToEndOfRecordedData = (
   { leftTickPos, rightTickPos }: RegionTickPositions,
   recordedDataEnd: TickPositionRecord,
-  ticks: Ticks,
+  ticks: DraggingTicks,
 ): RegionTickPositions => ({
   leftTickPos: ticks.getTickPositionsFromRange(
     recordedDataEnd,

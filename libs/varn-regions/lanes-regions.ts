@@ -17,7 +17,8 @@ import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, computed, observableRef } from 'mobx';
 import type { DatasetRegions } from './dataset-regions';
 import { getDatasetRegions } from './dataset-regions-access';
-import { dragRegion, snapRegionToEndOfRecordedData } from './drag-region';
+import { type DraggingTicks, dragRegion, snapRegionToEndOfRecordedData } from './drag-region';
+import { makeEvenTicks } from './even-ticks';
 import type { ReadonlyRegion } from './readonly-region';
 import type { Region } from './region';
 import { getPositioningForRegion, type RegionRectangle } from './region-positioning';
@@ -250,8 +251,11 @@ export class ChannelsRegions implements InteractiveRegions {
     return this.dragEdge(draggingRegion, x);
   }
 
+  /** The edge keeps its distance from the pointer. */
   private dragEdge({ type, offset, region }: DraggingRegion, x: number): boolean {
-    const position = this.blocksView.getDataLimitedClientCursorTickPosition(x + offset);
+    const edgeX = x - offset + (type === 'right' ? kRegionHandleWidthPixels : 0);
+    const pointedAt = this.blocksView.getDataLimitedClientCursorTickPosition(edgeX);
+    const position = getTickPosLimitedToRecordedData(pointedAt, this.dataset);
     if (type === 'left') {
       if (TickPositionHelpers.isGreaterThanOrEqualTo(position, region.rightTickPos)) return false;
       region.setLeftTickPos(position);
@@ -263,20 +267,24 @@ export class ChannelsRegions implements InteractiveRegions {
   }
 
   private dragWhole({ offset, region }: DraggingRegion, x: number, movement: PointerMovement | undefined): boolean {
-    if (!movement?.movementX || region.id !== this.regions.currentRegionId) return false;
-    const { blockPixelMap, blocksView, dataset } = this;
+    const { blocksView, dataset } = this;
+    const { currentRegion: taken } = this.regions;
+    if (!movement?.movementX || !taken || region.id !== taken.id) return false;
+    const ticks = makeEvenTicks(dataset);
+    // As long as it was taken: with each step, rounding to the ticks of another block would change it a little more.
+    const width = ticks.getRangeWidthInTicks(taken.leftTickPos, taken.rightTickPos);
     const { left, right } = dragRegion(
-      region,
+      ticks.getTickPositionsFromRange(region.leftTickPos, 'left', width),
       movement.movementX > 0 ? 'right' : 'left',
-      blockPixelMap,
+      ticks,
       blocksView.getDataLimitedClientToTickPosition(x),
-      this.getOffsetTicksWithinRegionHandle(region, offset),
+      this.getOffsetTicksWithinRegionHandle(taken, offset, ticks),
       movement.shiftKey,
     );
     const recordedEnd = getTickPosLimitedToRecordedData(right, dataset);
     const moved = TickPositionHelpers.isEqualTo(recordedEnd, right)
       ? { leftTickPos: left, rightTickPos: right }
-      : snapRegionToEndOfRecordedData({ leftTickPos: left, rightTickPos: right }, recordedEnd, blockPixelMap);
+      : snapRegionToEndOfRecordedData({ leftTickPos: left, rightTickPos: right }, recordedEnd, ticks);
     // Both are known before either changes: they may be the region's own.
     const { blockIndex, offsetInBlock } = moved.rightTickPos;
     region.setLeftTickPos(moved.leftTickPos);
@@ -333,10 +341,11 @@ export class ChannelsRegions implements InteractiveRegions {
   getOffsetTicksWithinRegionHandle(
     { leftTickPos }: Pick<ReadonlyRegion, 'leftTickPos'>,
     offsetClientX: number,
+    ticks: DraggingTicks,
   ): number {
-    const { blocksView, blockPixelMap } = this;
+    const { blocksView } = this;
     const gripX = blocksView.tickPosToClientPix(leftTickPos) + offsetClientX;
-    return blockPixelMap.getRangeWidthInTicks(leftTickPos, blocksView.getDataLimitedClientToTickPosition(gripX));
+    return ticks.getRangeWidthInTicks(leftTickPos, blocksView.getDataLimitedClientToTickPosition(gripX));
   }
 }
 

@@ -388,7 +388,7 @@ describe('in the lanes', () => {
       lanes.endDrag();
       return [actor, dragged, ...shown];
     };
-    expect(drag(50, 30)).toEqual(['channels-regions', true, '0:300 to 0:1000']);
+    expect(drag(53, 33)).toEqual(['channels-regions', true, '0:300 to 0:1000']);
     expect(drag(30, 120)).toEqual(['channels-regions', false, '0:300 to 0:1000']);
     expect(drag(60, 70)).toEqual(['channels-regions-gripper', true, '0:400 to 0:1100']);
     // The block ends at pixel 200.
@@ -403,6 +403,23 @@ describe('in the lanes', () => {
     lanes.endDrag();
     await history.redo();
     expect(place(region)).toBe('0:300 to 0:1000');
+  });
+
+  it('a region that is dragged into a block with another rate lasts as long as before', () => {
+    const { lanes, dataset, addRegion } = chart;
+    vi.spyOn(dataset.datasetSys, 'secsPerTick').mockImplementation(block => (block === 0 ? 0.001 : 0.00025));
+    const region = addRegion('a', at(0, 500), at(0, 700), [0]);
+    const y = lanes.lanes[0]!.internalTopPixel + 50;
+    const drag = (...way: number[]) => {
+      way.forEach((x, index) => {
+        if (index === 0) lanes.beginDrag(x, y);
+        else lanes.drag(x, y, { movementX: x - way[index - 1]!, shiftKey: false });
+      });
+      lanes.endDrag();
+      return place(region);
+    };
+    // The second block begins at pixel 205.
+    expect([drag(60, 250, 260, 255), drag(255, 60)]).toEqual(['1:100 to 1:900', '0:500 to 0:700']);
   });
 
   it('a region that is hidden is not under the pointer, unless it is the active one, which is always shown', () => {

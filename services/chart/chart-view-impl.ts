@@ -95,9 +95,9 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
   }
   /** Heights are set without a step of the history. */
   get changesWithoutActions(): readonly object[] {
-    const { heightsSetByHand = [], state } = this.state._main?.layoutInteractivity ?? {};
+    const { heightsSetByHand = {}, state } = this.state._main?.layoutInteractivity ?? {};
     const maximised = state?.channelDescriptorAtMaximumHeightId;
-    return heightsSetByHand.length > 0 || maximised ? [{ heightsSetByHand, maximised }] : [];
+    return Object.keys(heightsSetByHand).length > 0 || maximised ? [{ heightsSetByHand, maximised }] : [];
   }
 
   makeMainChannels(): StandardChannelsModel {

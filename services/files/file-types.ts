@@ -2,10 +2,10 @@ import { getPath } from 'libs/file-utility/path';
 import type { Path } from 'shell/host/host';
 import type { DroppedFile } from 'shell/page/drops/install-drops';
 
-/** By their extensions as they are written. Some file must be there. */
+/** By their extensions, which some write in capitals. False when there are none. */
 export function filePathsAreAllSameType(filePaths: readonly Path[]): boolean {
   const { extname } = getPath();
-  return filePaths.every(path => extname(path) === extname(filePaths[0] ?? ''));
+  return new Set(filePaths.map(path => extname(path).toLowerCase())).size === 1;
 }
 
 /** Where the dropped files lie. */

@@ -1,14 +1,13 @@
 /** Opens projects, and imports project packs, that reach the program from outside. */
 import { openInTurn } from 'app/support/outside-files';
-import { getPath } from 'libs/file-utility/path';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { projectExists } from 'libs/varn-projects/projects-util';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
+import { filePathsAreAllSameType, pathsOfDrop } from 'services/files/file-types';
 import type { Path } from 'shell/host/host';
-import type { DroppedFile } from 'shell/page/drops/install-drops';
 import { importProject } from './import-project';
 import { handleOpenProjectFileOrPack, isZipFile } from './open-project';
 import { getFullProjectManager } from './project-manager';
@@ -27,10 +26,9 @@ export class ServiceImpl extends ServiceBase {
 
 function dropFiles(event: DragEvent): void {
   event.preventDefault();
-  const paths = [...(event.dataTransfer?.files ?? [])].map(file => (file as DroppedFile).path);
-  const types = new Set(paths.map(path => getPath().extname(path).toLowerCase()));
+  const paths = pathsOfDrop(event);
   // The user is told elsewhere that files of different types cannot be dropped together.
-  if (types.size !== 1 || !getFullProjectManager() || getAppModalAccess().isBusy) return;
+  if (!filePathsAreAllSameType(paths) || !getFullProjectManager() || getAppModalAccess().isBusy) return;
   void handleErrorAsync(() => openOneAfterAnother(paths), {
     type: 'notify and log',
     id: kProjectErrorNotificationId,

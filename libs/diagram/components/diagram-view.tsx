@@ -1,5 +1,6 @@
 /** A whole diagram: its lines and nodes, and how it hears the pointer and the keys. */
 import { Pos2d, Size2d } from 'libs/geometry';
+import { isStill } from 'libs/varn-dom/still-hand';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import {
@@ -147,8 +148,10 @@ const DiagramEvents = observer(function DiagramEvents({
       onPointerMove={event => {
         const pos = position(event);
         if (event.buttons === 0) release(); // the button went up outside the window
-        if (pressedAt.current && !pressedAt.current.equals(pos)) container.current?.setPointerCapture(event.pointerId);
-        if (!pressedAt.current?.equals(pos)) eventsDispatcher.onMouseMove(pos);
+        const fromPress = pressedAt.current && pos.subtract(pressedAt.current);
+        if (fromPress && !eventsDispatcher.isDragMoving && isStill(fromPress.x, fromPress.y)) return;
+        if (fromPress) container.current?.setPointerCapture(event.pointerId);
+        eventsDispatcher.onMouseMove(pos);
       }}
       onPointerUp={release}
       onPointerCancel={release}

@@ -54,6 +54,8 @@ export interface AnnotationPositions {
 export class ChannelsAnnotations extends Persistable implements LanesAnnotations {
   /** A copy that follows the pointer. */
   @observableRef accessor draggingAnnotation: LaneAnnotation | undefined;
+  /** From the pointer to the annotation as it was taken, which a drag keeps. */
+  private pixelsFromPointer = 0;
   @observableRef accessor hoveredAnnotation: LaneAnnotation | undefined;
   @observableRef accessor hoveredAnnotationLane: ChannelView | undefined;
   /** Half the least distance at which two annotations have heads of their own. */
@@ -334,12 +336,15 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     const annotation = this.getAnnotationAt(x, y);
     if (!annotation?.canBeMoved || annotation.id !== this.annotations.active?.id) return undefined;
     this.draggingAnnotation = annotation.clone(true);
+    this.pixelsFromPointer = this.blocksView.tickPosToClientPix(annotation.tickPos) - x;
     return 'channels-annotations';
   }
+  /** As far as there are recorded data. */
   drag(x: number): boolean {
-    const { draggingAnnotation, blocksView } = this;
+    const { draggingAnnotation, blocksView, dataset } = this;
     if (!draggingAnnotation || !blocksView.scrollable) return false;
-    draggingAnnotation.setTickPos(blocksView.getDataLimitedClientCursorTickPosition(x));
+    const position = blocksView.getDataLimitedClientCursorTickPosition(x + this.pixelsFromPointer);
+    draggingAnnotation.setTickPos(TickPosition.from(getTickPosLimitedToRecordedData(position, dataset)));
     return true;
   }
   @action endDrag(): void {
@@ -354,20 +359,18 @@ export class ChannelsAnnotations extends Persistable implements LanesAnnotations
     if (cursorX !== 0) annotation.uaSetTickPos(blocksView.getDataLimitedClientCursorTickPosition(cursorX));
   }
 
-  /** Where the active annotation goes when the view scrolls below a pointer that is held beyond its border. */
+  /** Where an annotation goes that is dragged when the view scrolls below a pointer that is held beyond its border. */
   getAutoScrollPositionForAnnotation(direction: ScrollDirection): TickPosition {
     const { scrollable, width } = this.blocksView;
     const leftEdge = calcScroll(direction, scrollable?.leftEdgeVirtualPixel ?? 0);
     const position = this.blocksView.virtualPixToTickPos(direction === 'left' ? leftEdge : leftEdge + width);
     return TickPosition.from(getTickPosLimitedToRecordedData(position, this.dataset));
   }
-  /** The scrolling is no part of what can be undone. */
+  /** Nothing moves but what is dragged. The scrolling is no part of what can be undone. */
   @action autoScroll(direction: ScrollDirection): boolean {
-    const { active, draggingAnnotation, blocksView } = this;
-    if (!active || !blocksView.scrollable) return false;
-    const position = this.getAutoScrollPositionForAnnotation(direction);
-    if (draggingAnnotation) draggingAnnotation.setTickPos(position);
-    else active.uaSetTickPos(position);
+    const { draggingAnnotation, blocksView } = this;
+    if (!draggingAnnotation || !blocksView.scrollable) return false;
+    draggingAnnotation.setTickPos(this.getAutoScrollPositionForAnnotation(direction));
     blocksView.scrollable.setLeftEdge(calcScroll(direction, blocksView.scrollable.leftEdgeVirtualPixel));
     return true;
   }

@@ -98,13 +98,14 @@ describe('the pointer', () => {
     expect(regions.drag).not.toHaveBeenCalled();
   });
 
-  it('leaves the active annotation where it is while a separator is dragged beyond the border', () => {
+  it('leaves the active annotation where it is while something else, or nothing, is dragged beyond the border', () => {
     const annotation = store.add(500);
     store.setActive(annotation);
     lanes.layoutInteractivity.startDrag(100);
     lanes.blocksView.setCursorPosition(300, 130);
     lanes.autoScroll('right');
-    expect(annotation.moves).toEqual([]);
+    lanes.endDrag();
+    expect([inLanes.autoScroll('right'), annotation.moves]).toEqual([false, []]);
   });
 
   it('does nothing below the lanes, and in a block that is only monitored', async () => {

@@ -72,7 +72,7 @@ export const withChannelsInteractivity =
         }
         const dataX = this.limitToRecordedData(x);
         if (canChangeRegions && y !== kAllLanes && regions?.drag(dataX, y, event)) return true;
-        if (canChangeAnnotations && annotations?.drag(dataX)) return true;
+        if (canChangeAnnotations && annotations?.drag(x)) return true;
         if (allowSelection) selections.drag(dataX, y);
         return false;
       }
@@ -88,12 +88,11 @@ export const withChannelsInteractivity =
       /** While a drag is held beyond the left or right border. What is dragged follows the data that come into view. */
       @action autoScroll(direction: ScrollDirection): void {
         const { annotations, blocksView, regions, selections } = this;
-        const { x, y } = blocksView.cursorPosition;
+        const { cursorX: x, cursorY: y } = blocksView;
         blocksView.scrollable?.uaScroll(direction);
         const dataX = this.limitToRecordedData(x);
         if (canChangeRegions && blocksView.scrollable && regions?.drag(dataX, y)) return;
-        // An annotation that is only active stays: it may be a separator or a region that is dragged.
-        if (canChangeAnnotations && annotations?.drag(dataX)) return;
+        if (canChangeAnnotations && annotations?.drag(x)) return;
         selections.autoScroll(direction);
       }
 

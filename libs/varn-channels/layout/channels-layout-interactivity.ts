@@ -51,8 +51,8 @@ export class ChannelsLayoutInteractivity extends Persistable {
   /** Lanes that were read have heights, but no places until they are laid out. */
   areLanesUnplaced = false;
   @observable private accessor _visibleChannelsHeight = 0;
-  /** As the user left them last. No step of the history tells of it. */
-  @observableRef accessor heightsSetByHand: readonly number[] = [];
+  /** By the channels of their lanes, as the user left them last. No step of the history tells of it. */
+  @observableRef accessor heightsSetByHand: Readonly<Record<string, number>> = {};
 
   /** The lane above the separator. */
   draggingSeparator: ChannelView | undefined;
@@ -115,7 +115,10 @@ export class ChannelsLayoutInteractivity extends Persistable {
     this.channelAtMaximumHeight = undefined;
     const { gapBetweenSubjectsYPix, minChannelHeight } = this.stack.options;
     resetChannelsLayout(this.stack, this.visibleChannelsHeight, gapBetweenSubjectsYPix, minChannelHeight);
-    this.heightsSetByHand = this.channelHeights;
+    this.noteHeights();
+  }
+  private noteHeights(): void {
+    this.heightsSetByHand = Object.fromEntries(this.lanes.map(lane => [lane.descriptorId, lane.height ?? 0]));
   }
 
   uaSetChannelHeights(heights: readonly number[]): void {
@@ -205,7 +208,7 @@ export class ChannelsLayoutInteractivity extends Persistable {
     return true;
   }
   @action finishDrag(): void {
-    if (this.draggingChannel) this.heightsSetByHand = this.channelHeights;
+    if (this.draggingChannel) this.noteHeights();
     this.draggingSeparator = undefined;
     this.draggingChannel = undefined;
     this.mouseStartDragPosY = undefined;

@@ -79,11 +79,19 @@ export const maximizeChannelsLayout = action(
 );
 
 /**
- * For a new visible height or other lanes. The lanes fill the height in their proportions; lanes of a stack that scrolls keep
- * their heights as long as they fill it. New lanes are as high as the others are on average.
+ * For a new visible height or other lanes. The lanes fill the height in the proportions that the user has given them, which they do
+ * not show while some are as low as they can be, or else in those that they have; lanes of a stack that scrolls keep their heights
+ * as long as they fill it. New lanes are as high as the others are on average.
  */
 export const fitChannelsLayoutToHeight = action(
-  (stack: LaneStack, visibleHeight: number, minHeight: number, subjectsGap: number, wasNotFitting: boolean): void => {
+  (
+    stack: LaneStack,
+    visibleHeight: number,
+    minHeight: number,
+    subjectsGap: number,
+    wasNotFitting: boolean,
+    heightsSetByHand: Readonly<Record<string, number>> = {},
+  ): void => {
     const { lanes } = stack;
     if (lanes.length === 0 || !(visibleHeight > 0)) return;
     const heightToFill = getHeightToFill(stack, visibleHeight, subjectsGap);
@@ -100,11 +108,13 @@ export const fitChannelsLayoutToHeight = action(
       return;
     }
 
+    const areAllSetByHand = !hasNewLanes && lanes.every(({ descriptorId }) => heightsSetByHand[descriptorId]);
+    const proportions = areAllSetByHand ? lanes.map(({ descriptorId }) => heightsSetByHand[descriptorId]) : heights;
     const kept = hasNewLanes ? indexOfChannelsThatCannotChange(lanes) : [];
     const others = [...lanes.keys()].filter(index => !kept.includes(index));
     const shares = shareHeight(
       areaToUpdateChannelHeights(0, heightToFill, kept, heights, 0),
-      others.map(index => heights[index]),
+      others.map(index => proportions[index]),
       kept.length > 0 ? kMinChannelHeightForScrollBarInvocation : minHeight,
     );
     others.forEach((lane, index) => {

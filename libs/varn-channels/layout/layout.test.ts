@@ -63,6 +63,19 @@ it('equal lanes stay equal but for a pixel, however often the window changes', (
   expect(Math.max(...stack.heights) - Math.min(...stack.heights)).toBe(1);
 });
 
+it('heights that were set by hand come back after a window that was too low for them', () => {
+  const stack = PlacedLanes.of('AAA', [100, 100, 100]);
+  stack.resize(300);
+  const { layoutInteractivity: layout } = stack;
+  layout.startDrag(100);
+  layout.determineDraggingChannel();
+  layout.dragging(200);
+  layout.finishDrag();
+  expect(stack.heights).toEqual([200, 50, 50]);
+  for (const height of [60, 90, 300]) stack.resize(height);
+  expect(stack.heights).toEqual([200, 50, 50]);
+});
+
 it('lanes that scroll keep their heights until there is room for more', () => {
   const stack = PlacedLanes.of('AAAA', [100, 100, 100, 100]);
   stack.resize(400);

@@ -70,12 +70,11 @@ it('shows each lane with its signal, and scales that a drag moves and stretches'
     fireEvent.mouseUp(surface);
   };
   drag(0, 10);
-  drag(1, 0);
+  drag(1, 0); // a click
   drag(11, 0);
   drag(-11, 0);
   expect(move.mock.calls).toEqual([
     [10, 1],
-    [0, 1],
     [0, 1.2],
     [0, 1 / 1.2],
   ]);

@@ -1,5 +1,4 @@
-/** A hand that means to click stays within this, in pixels. */
-const kStill = 4;
+import { isStill } from 'libs/varn-dom/still-hand';
 
 /**
  * What is pressed gets the click, also when it has moved from under the pointer by the release. A press ends the typing
@@ -23,8 +22,8 @@ export function installMovedClicks(view: Window): void {
         forget();
         const now = element.getBoundingClientRect();
         const hasMoved = before.x !== now.x || before.y !== now.y;
-        const isStill = Math.hypot(click.clientX - x, click.clientY - y) <= kStill;
-        if (!hasMoved || !isStill || !element.isConnected || element.contains(click.target as Node)) return;
+        const isClick = isStill(click.clientX - x, click.clientY - y);
+        if (!hasMoved || !isClick || !element.isConnected || element.contains(click.target as Node)) return;
         click.stopImmediatePropagation();
         click.preventDefault();
         const { bubbles, cancelable, composed, detail, clientX, clientY, ctrlKey, shiftKey, altKey, metaKey } = click;

@@ -3,6 +3,7 @@ import type { ScrollDirection } from 'libs/blocks-view/calc-scroll';
 import { calculateNewCompressionOnMouseWheel } from 'libs/chart-pane/zoom-scroll';
 import { boundingClientRectOrEmpty } from 'libs/components/container-rect';
 import { hasChannelsInteractivity } from 'libs/varn-channels/interactivity/with-channels-interactivity';
+import { isStill } from 'libs/varn-dom/still-hand';
 import type { PointerEvent, MouseEvent as ReactMouseEvent } from 'react';
 
 /** Places are in pixels from the corner of the events container. */
@@ -38,8 +39,8 @@ const kSecondaryButton = 2;
 
 /**
  * Tells apart what the pointer does over lanes, or over a bar that shares their time scale. Moving and zooming the view is done
- * here, and everything else is handed on. Moves wait for the next frame, press or release. Released in the middle of a drag, it
- * ends the drag.
+ * here, and everything else is handed on. A drag begins once the hand is no longer still: a click changes nothing, however far the
+ * view has scrolled below it. Moves wait for the next frame, press or release. Released in the middle of a drag, it ends the drag.
  */
 export class LanesGestures {
   state: LanesGestureState = {
@@ -50,6 +51,8 @@ export class LanesGestures {
     autoScrolling: 'none',
   };
   private container: HTMLElement | undefined;
+  /** Until the hand has left that place. */
+  private pressedAt: { clientX: number; clientY: number } | undefined;
   private waitingMove: { event: MouseEvent; frame: number } | undefined;
   private autoscrollFrame: number | undefined;
 
@@ -113,6 +116,8 @@ export class LanesGestures {
     this.followPointer(this.placeOf(event));
     if (event.button === kSecondaryButton) return;
     const { props } = this;
+    const { clientX, clientY } = event;
+    this.pressedAt = { clientX, clientY };
     const { x, y } = this.placeOf(event);
     let isTaken = props.onMouseDown?.(x, y);
     if (event.ctrlKey) {
@@ -209,6 +214,9 @@ export class LanesGestures {
 
   private drag(place: { x: number; y: number }, event: MouseEvent): void {
     if (event.movementX === 0 && event.movementY === 0) return;
+    const { pressedAt } = this;
+    if (pressedAt && isStill(event.clientX - pressedAt.clientX, event.clientY - pressedAt.clientY)) return;
+    this.pressedAt = undefined;
     this.blocksView.cursorPosition = place;
     const { left, right } = boundingClientRectOrEmpty(this.container);
     const autoScrolling = event.clientX > right ? 'right' : event.clientX < left ? 'left' : 'none';

@@ -152,6 +152,30 @@ it('a press at a separator changes the height of the lane above it', () => {
   expect([chart.lanes.lanes[0]?.height, document.body.style.cursor, selected()]).toEqual([130, 'default', undefined]);
 });
 
+it.each<[taken: string, x: number, y: number]>([
+  ['an annotation beside its line', 54, 150],
+  ['a separator', 50, 104],
+])(
+  'a click on %s leaves it where it is, though the hand shakes and the view scrolls; a drag takes it along',
+  (_, x, y) => {
+    const { annotations, lanes } = chart;
+    const annotation = annotations.add(500);
+    annotations.setActive(annotation);
+    const now = () => [lanes.lanes[0]?.height, ...annotation.moves];
+    press(x, y);
+    lanes.scrollable?.setLeftEdge(20);
+    move(x + 3, y + 2);
+    release(x + 3, y + 2);
+    expect(now()).toEqual([100]);
+    lanes.scrollable?.setLeftEdge(0);
+    press(x, y);
+    move(x + 20, y + 20);
+    move(x + 2, y + 1);
+    release(x + 2, y + 1);
+    expect(now()).toEqual(y === 104 ? [101] : [100, '0:520']);
+  },
+);
+
 it('with Ctrl a drag moves the view, and the secondary button does nothing', () => {
   press(50, 150, { ctrlKey: true, shiftKey: true });
   move(60, 150, 10);

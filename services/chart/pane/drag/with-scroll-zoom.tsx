@@ -1,3 +1,4 @@
+import { isStill } from 'libs/varn-dom/still-hand';
 import { type ComponentType, type CSSProperties, type MouseEvent as ReactMouseEvent, useEffect, useRef } from 'react';
 import { ScrollOrZoom } from './scroll-or-zoom';
 
@@ -16,8 +17,8 @@ const kFill: CSSProperties = { width: '100%', height: '100%' };
 
 /**
  * Makes a component a surface on which a drag along one axis scrolls and along the other one zooms: "horizontal" scrolls
- * sideways. The pointer is locked meanwhile, so that no border of the screen ends the drag; where the platform refuses that,
- * the drag goes on while the button is held.
+ * sideways. A drag begins once the hand is no longer still, so that a click changes nothing. The pointer is locked meanwhile, so
+ * that no border of the screen ends the drag; where the platform refuses that, the drag goes on while the button is held.
  */
 export const withScrollZoom =
   (orientation: 'horizontal' | 'vertical', supportsDoubleClick = false) =>
@@ -40,6 +41,9 @@ export const withScrollZoom =
 
       const onMouseDown = (downEvent: ReactMouseEvent) => {
         const drag = new ScrollOrZoom();
+        let isClick = true;
+        let x = 0;
+        let y = 0;
         const listening = new AbortController();
         stopListening.current?.();
         stopListening.current = () => {
@@ -49,12 +53,16 @@ export const withScrollZoom =
 
         const onMove = ({ movementX, movementY }: MouseEvent) => {
           if (Math.max(Math.abs(movementX), Math.abs(movementY)) > POINTER_LOCK_MAX_MOVEMENT) return;
+          x = isClick ? x + movementX : movementX;
+          y = isClick ? y + movementY : movementY;
+          isClick &&= isStill(x, y);
+          if (isClick) return;
           // A pointer that is locked at the press would have no second click.
           if (supportsDoubleClick) lockPointer(container.current);
           const { onVarnDragScroll: scroll, onVarnDragZoom: zoom } = latest.current;
-          const state = drag.move(movementX, movementY);
-          if (state === 'zooming') orientation === 'horizontal' ? zoom?.(movementY) : scroll?.(-movementY);
-          if (state === 'scrolling') orientation === 'horizontal' ? scroll?.(movementX) : zoom?.(movementX);
+          const state = drag.move(x, y);
+          if (state === 'zooming') orientation === 'horizontal' ? zoom?.(y) : scroll?.(-y);
+          if (state === 'scrolling') orientation === 'horizontal' ? scroll?.(x) : zoom?.(x);
         };
         const onUp = (upEvent: MouseEvent) => {
           document.exitPointerLock?.();

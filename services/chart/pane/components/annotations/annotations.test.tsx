@@ -95,9 +95,9 @@ it('a press chooses an annotation and a drag moves it, with its line', () => {
   expect(model.active?.id).toBe(annotation.id);
   fireEvent.mouseMove(bar, { clientX: 160, clientY: 110, movementX: 48 });
   act(() => frames.show());
-  expect([heads(), lines()[0]?.split(' ')[0], annotation.moves]).toEqual([['Grip 60'], 'translateX(59.5px)', []]);
+  expect([heads(), lines()[0]?.split(' ')[0], annotation.moves]).toEqual([['Grip 58'], 'translateX(57.5px)', []]);
   fireEvent.mouseUp(bar, { clientX: 160 });
-  expect(annotation.moves).toEqual(['0:600']);
+  expect(annotation.moves).toEqual(['0:580']);
   fireEvent.doubleClick(bar, { clientX: 120 });
   expect(chart.annotations.created).toBe(1);
 });
