@@ -8,6 +8,7 @@ import { areReactionsPaused } from 'libs/utility/reaction-pauser';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
+import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { simulation } from 'libs/zorbel/index';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newRecording, type RecordingWithDevices } from './testing/recording-with-devices';
@@ -104,6 +105,18 @@ test.each<[string, () => unknown, (now: ReturnType<typeof state>) => unknown, un
   expect(state()).toEqual(before);
   await action.performRedo();
   expect(state()).toEqual(after);
+});
+
+test('of several devices, the one that was unplugged since it was chosen is named, and the others are added', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const chosen = ['Q4-0001', 'Q4-0002'].map(unit);
+  simulation.unplug('Q4-0002');
+  await engine.settle();
+  await devices().uaAddDevices(chosen);
+  expect(state().devices).toEqual(['Q4-0001 on primary']);
+  expect(getNotificationsStore().notifications.map(({ options }) => options.title)).toEqual([
+    'Quellan Q4 (simulated) Q4-0002 was not added',
+  ]);
 });
 
 function storedAndRead(action: object) {

@@ -306,6 +306,12 @@ export class DeviceManager
   get deviceProxies(): readonly DeviceProxy[] {
     return this.deviceSet.proxies;
   }
+  /** Switched on, but not connected. The others record without them. */
+  get missingDevices(): readonly DeviceProxy[] {
+    return this.deviceProxies.filter(
+      ({ enabled, lastUsedPhysicalDeviceInfo: { connectionError } }) => enabled && connectionError,
+    );
+  }
   get unusedPhysicalDevices(): readonly PhysicalDevice[] {
     return this.deviceSet.unused;
   }

@@ -1,6 +1,8 @@
 import type { DeviceRecord } from 'engine/devices/settings-tree';
+import { localise } from 'libs/localisation/localise';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
 import { type DeviceDescriptor, descriptorsMatch } from 'libs/varn-devices/physical-device-info';
+import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { ZorbelDeviceManager } from 'libs/zorbel/zorbel-device-manager';
 import { type DeviceProxyId, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { computed, observableRef, runInAction } from 'mobx';
@@ -99,17 +101,18 @@ export class DeviceSet {
 
   // Adding and removing. Unless the user wants it otherwise, all signals have one rate.
 
-  /** Answers those that the engine took. */
+  /** Answers those that the engine took. The user is told of the others: one may have been unplugged since it was chosen. */
   add(devices: readonly PhysicalDevice[], isMultiRate: boolean): AddedDevice[] {
     const added: AddedDevice[] = [];
     this.addAtRateOfRecording(isMultiRate, ({ sys: engine }) => {
       for (const [place, { sys, info }] of devices.entries()) {
         const others = devices.slice(place + 1).map(device => device.sys);
-        try {
-          added.push({ addedDeviceInfo: engine.addDevice(sys, others), physInfo: info });
-        } catch (error) {
-          console.error(error);
-        }
+        const addedDeviceInfo = handleError(() => engine.addDevice(sys, others), {
+          type: 'notify and log',
+          id: kProjectErrorNotificationId,
+          title: localise('device-set.not-added', '${0} ${1} was not added', info.displayName, info.serial),
+        });
+        if (addedDeviceInfo) added.push({ addedDeviceInfo, physInfo: info });
       }
       return added.map(({ addedDeviceInfo }) => addedDeviceInfo.id);
     });

@@ -236,3 +236,19 @@ test('steps follow the reports, and lists read across their columns', () => {
   ]);
   expect(columns('7')).toEqual([['7'], [], [], []]);
 });
+
+test('what the panel says can be done later, cannot be done to the hardware either', async () => {
+  const step = { label: 'Zero', action: vi.fn(async () => {}) };
+  const elements = [
+    { type: 'multi-step-action', label: 'Zero', steps: [step], latestHardwareStatus: undefined } as const,
+  ];
+  const content = CancellableDeviceSettingsViewContent.create();
+  content.show(recording.dataset, deviceManager, getStream(0), () => ({ elements, layout: 'default' }));
+  content.deviceSettingsArrived(settingsOf(0));
+  for (const hindrance of [undefined, 'The recording is sampling.']) {
+    const model = { content, descriptor: getStream(0), ready: false, hindrance };
+    const { unmount } = renderInTheme(<CancellableDeviceSettingsView model={model} />);
+    expect(screen.getByLabelText<HTMLButtonElement>('Zero').disabled).toBe(hindrance !== undefined);
+    unmount();
+  }
+});

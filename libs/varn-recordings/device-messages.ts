@@ -1,4 +1,5 @@
 /** How messages of devices become notifications with buttons that help. */
+import { communicationProblem } from 'engine/devices/lost-contact';
 import { TMessageSeverity } from 'engine/protocol/enums';
 import { kCommonTxtCancel, kCommonTxtOK, kDismiss } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
@@ -103,6 +104,11 @@ export function showDeviceNotification(
     onceOnly: onceOnly && onceInRecording(recordingId, onceOnly),
     actions,
   });
+}
+
+/** The device is connected again. */
+export function takeBackLostContact(recordingId: string, deviceName: string): void {
+  getNotificationsStore().takeBack(onceInRecording(recordingId, communicationProblem(deviceName)));
 }
 
 /** Devices know nothing of recordings. What one of them has been told, another one has yet to hear. */

@@ -83,9 +83,7 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
     return this.status === SamplingStatus.Idle;
   }
   get disconnectedDeviceError(): boolean {
-    const { deviceProxies } = this.recording.deviceManager;
-    // Its proxy has no physical device while it is away.
-    return this.idle && deviceProxies.some(({ lastUsedPhysicalDeviceInfo: { connectionError } }) => connectionError);
+    return this.idle && this.recording.deviceManager.missingDevices.length > 0;
   }
 
   /** Why the last run ended, or did not begin, when nobody has asked for its end. */

@@ -146,6 +146,11 @@ export class DeviceProxyListItemViewModel {
 
   // Other hardware
 
+  /** Of units that the recording does not use, it does not hear when they come or go. */
+  refreshCompatibleDevices(): void {
+    runInAction(() => this.proxy.refreshCompatibleDevices());
+  }
+
   get canSwapDevice(): boolean {
     return this.proxy.compatibleDevices.length > (this.hasPhysicalDevice ? 1 : 0);
   }

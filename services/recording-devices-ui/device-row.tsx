@@ -124,7 +124,10 @@ const CompatibleHardwarePicker = observer(function CompatibleHardwarePicker({ it
       style={{ minWidth: 0 }}
       aria-haspopup="dialog"
       aria-expanded={isOpen}
-      onClick={() => setIsOpen(true)}
+      onClick={() => {
+        item.refreshCompatibleDevices();
+        setIsOpen(true);
+      }}
       extraContent={
         <PickerPopup
           show={isOpen}

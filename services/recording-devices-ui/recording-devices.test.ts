@@ -98,6 +98,10 @@ test('"Refresh" looks for what has been connected since, and then connects the r
 
 test('another unit takes the place of a device', async () => {
   const [row] = state.listItems();
+  simulation.unplug('Q4-0001');
+  await settle();
+  row!.refreshCompatibleDevices();
+  expect(row!.compatibleDevices.map(({ device }) => device.info.serial)).not.toContain('Q4-0001');
   const chosen = row!.compatibleDevices.find(({ device }) => device.info.serial === 'Q4-0002')!;
   row!.swapCurrentDeviceWithCompatibleDevice(chosen.device.info);
   await settle();

@@ -2,8 +2,9 @@ import type { FoundRuns } from 'engine/devices/messages';
 import type { Connection } from 'engine/objects/connection';
 import { setConnection } from 'engine/objects/current-connection';
 import { RecordMode } from 'engine/protocol/enums';
-import type { Cb } from 'engine/protocol/types';
+import type { Cb, PhysicalDeviceInfo } from 'engine/protocol/types';
 import { BusyChecker } from 'libs/busy';
+import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { notifyServices } from 'libs/service-api/service-api';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
 import { Result } from 'libs/utility/result';
@@ -45,6 +46,11 @@ setConnection(partialImpl<Connection>({ on() {}, onReopened() {}, onClosed() {},
 /** All recordings share one unit. */
 const unit = observable({ isPresent: true, failsToStart: false, isUnplugged: false });
 
+const kUnit = partialImpl<DeviceProxy>({
+  displayName: 'Quellan Q8',
+  lastUsedPhysicalDeviceInfo: partialImpl<PhysicalDeviceInfo>({ serial: 'Q8-0001' }),
+});
+
 class FakeRecording extends MockRecording {
   @observable accessor mode: RecordMode | undefined;
   lastMode = RecordMode.kRecord;
@@ -56,12 +62,10 @@ class FakeRecording extends MockRecording {
   ) {
     super(name);
     others.push(this);
-    const { deviceManager, sessionRecording } = this;
+    const { deviceManager } = this;
     vi.spyOn(deviceManager, 'recordMode', 'get').mockImplementation(() => this.lastMode);
     vi.spyOn(deviceManager, 'refreshSamplingAvailable').mockReturnValue(true);
-    vi.spyOn(sessionRecording, 'disconnectedDeviceError', 'get').mockImplementation(
-      () => this.idle && unit.isUnplugged,
-    );
+    vi.spyOn(deviceManager, 'missingDevices', 'get').mockImplementation(() => (unit.isUnplugged ? [kUnit] : []));
   }
 
   override get name() {

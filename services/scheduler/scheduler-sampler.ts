@@ -11,6 +11,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { takeBackLostContact } from 'libs/varn-recordings/device-messages';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
 import { findRuns, type ScheduledRun, tellOfScheduledRun } from 'libs/zorbel';
@@ -95,6 +96,12 @@ const kLeastSleepMs = 30_000;
 /** By which two looks at the clock may differ although nobody has set it back. */
 const kClockStepMs = 1000;
 
+interface MissingUnit {
+  readonly serial: string;
+  /** As the messages of the recording call it. */
+  readonly name: string;
+}
+
 type WhyCancelled = 'disabled' | 'suspended';
 
 /**
@@ -164,6 +171,11 @@ export class SchedulerSampler implements BusyActivity {
   }
   get deviceConnectionInterrupted(): boolean {
     return this.sourceRecording?.sessionRecording.disconnectedDeviceError ?? false;
+  }
+  /** Of the source recording, also while it samples. */
+  private get missingUnits(): readonly MissingUnit[] {
+    const missing = this.sourceRecording?.deviceManager.missingDevices ?? [];
+    return missing.map(({ displayName: name, lastUsedPhysicalDeviceInfo: { serial } }) => ({ name, serial }));
   }
 
   /** As the engine has to know it, should this page die. */
@@ -241,16 +253,21 @@ export class SchedulerSampler implements BusyActivity {
       messages?.on(kWindowRequests.kAppSuspend, () => this.onSuspend()),
       messages?.on(kWindowRequests.kAppResume, () => this.onResume()),
     ].filter(stop => stop !== undefined);
+    this.stopReenableWatch?.();
     this.stopDisconnectionWatch?.();
+    // The blocks are recorded without those that are missing from the beginning.
+    const missingBefore = this.missingUnits.map(({ serial }) => serial);
     this.stopDisconnectionWatch = reaction(
-      () => this.deviceConnectionInterrupted,
-      isInterrupted => {
+      () => (this.deviceConnectionInterrupted ? this.missingUnits : []),
+      missing => {
+        const lost = missing.filter(({ serial }) => !missingBefore.includes(serial));
         // Units lose their power while the computer sleeps.
-        if (!isInterrupted || this.sleep) return;
+        if (lost.length === 0 || this.sleep) return;
         reportDisconnection(this.sourceRecording);
         this.disableScheduler();
-        this.showNotificationWhenDeviceFixed();
+        this.showNotificationWhenDeviceFixed(lost);
       },
+      { equals: compareStructural },
     );
   }
 
@@ -511,17 +528,22 @@ export class SchedulerSampler implements BusyActivity {
     if (this.cancellation === cancellation) this.cancellation = new AbortController();
   }
 
-  private showNotificationWhenDeviceFixed(): void {
+  /** What the user records meanwhile is left alone: a schedule that is enabled then would end it. */
+  private showNotificationWhenDeviceFixed(lost: readonly MissingUnit[]): void {
+    const isFixed = () =>
+      this.sourceRecording?.idle === true &&
+      !this.missingUnits.some(({ serial }) => lost.some(unit => unit.serial === serial));
+    const offer = () => {
+      if (this.state.enabled || this.isDisposed) return;
+      if (isFixed()) this.offerToReenable(lost);
+      else this.showNotificationWhenDeviceFixed(lost);
+    };
     this.stopReenableWatch?.();
-    this.stopReenableWatch = when(
-      () => !this.deviceConnectionInterrupted,
-      () => setTimeout(() => this.offerToReenable(), kReconnectDelayMs),
-    );
+    this.stopReenableWatch = when(isFixed, () => setTimeout(offer, kReconnectDelayMs));
   }
-  private offerToReenable(): void {
-    if (this.state.enabled || this.isDisposed) return;
-    // That the unit was gone stands before the offer, and would take it along when it is dismissed.
-    this.sourceRecording?.sessionRecording.clearSamplingErrors(false);
+  private offerToReenable(lost: readonly MissingUnit[]): void {
+    // That a unit was gone stands before the offer, and would take it along when it is dismissed.
+    for (const { name } of lost) takeBackLostContact(this.schedule.state.sourceRecordingId, name);
     presentReenableScheduleWarning(() => {
       if (this.schedule.isErrorVisible) (getVarnApi('scheduler') as (() => void) | undefined)?.();
       else void this.runScheduler();

@@ -163,6 +163,49 @@ test('a unit that is unplugged for a second ends the schedule, and the popup off
   expect([secondsOfBlocks(), reports()]).toEqual([[3, 5], ['The schedule has ended']]);
 });
 
+/** The recording has a second unit. */
+async function addUnit(serial: string): Promise<void> {
+  const { deviceManager } = recording;
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === serial));
+  await engine.settle();
+}
+
+test('after a schedule has lost one of its units, what the user records without that is left alone', async () => {
+  await addUnit('Q8-0002');
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  simulation.unplug('Q8-0002');
+  await pass(1);
+  expect([scheduler.sampler.state.enabled, recording.idle]).toEqual([false, true]);
+  void recording.setSampling(true);
+  await pass(2);
+  const isMissing = expect.stringContaining('Q8-0002 is not there. The recording begins without it.');
+  const shown = () => recording.sessionRecording.samplingFailedReasons.map(({ message }) => message.details);
+  expect([recording.isRecording, shown()]).toEqual([true, [isMissing]]);
+  simulation.replug('Q8-0002');
+  await pass(2);
+  expect([recording.isRecording, shown()]).toEqual([true, [isMissing]]);
+  void recording.setSampling(false);
+  await pass(1);
+  expect(shown()).toEqual([isMissing, expect.stringContaining('The schedule is still disabled')]);
+});
+
+test('a schedule goes on without a unit that is missing from the beginning, and ends with one that it has', async () => {
+  await addUnit('Q8-0002');
+  simulation.unplug('Q8-0002');
+  Object.assign(scheduler.recurringInterval.state.repeat, {
+    number: 3,
+    duration: Duration.fromObject({ seconds: 15 }),
+  });
+  await engine.settle();
+  void scheduler.sampler.runScheduler();
+  await pass(20);
+  expect([secondsOfBlocks(), scheduler.sampler.state.enabled]).toEqual([[10, 3], true]);
+  simulation.unplug('Q8-0001');
+  await pass(1);
+  expect(scheduler.sampler.state.enabled).toBe(false);
+});
+
 test('while a schedule waits, what the user starts without asking it is recorded', async () => {
   scheduler.recurringInterval.state.start = DateTime.fromISO('2026-05-04T10:00:00');
   void scheduler.sampler.runScheduler();

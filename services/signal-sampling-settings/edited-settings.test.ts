@@ -100,11 +100,32 @@ test('an open panel follows its input, and leaves a recording alone that has beg
 
   simulation.unplug('Q8-0001');
   await wait();
-  expect([copy.isSampling, panel.ready]).toEqual([false, true]);
+  expect([copy.isSampling, panel.ready, panel.hindrance]).toEqual([false, false, expect.stringContaining('Q8')]);
   simulation.replug('Q8-0001');
   await untilSampling();
   await during(panel.disposeAsync());
   expect(recording.idle).toBe(true);
+});
+
+test('a signal can be set up while another device of the recording is missing, also when that leaves meanwhile', async () => {
+  const { deviceManager } = recording;
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.filter(({ info }) => info.serial === 'Q8-0002'));
+  await settle();
+  for (const leavesMeanwhile of [true, false]) {
+    const panel = await openPanel(2);
+    const { deviceManager: copy } = panel.state as EditedSettings;
+    if (leavesMeanwhile) simulation.unplug('Q8-0002');
+    await engine.clock.advance(0.5);
+    await vi.waitFor(async () => {
+      await engine.clock.advance(0.1);
+      expect([copy.isSampling, panel.ready]).toEqual([true, true]);
+    });
+    await during(panel.disposeAsync());
+    expect(copy.isSampling).toBe(false);
+  }
+  const ofMissing = recording.dataset.signals.recorded[8]!;
+  const { hindrance } = makeSignalSamplingSettingsViewModel(ofMissing, ofMissing.streamSettings!);
+  expect(hindrance).toContain('Q8-0002 is not connected');
 });
 
 test('monitoring goes on when the panel closes, unless it would record now', async () => {

@@ -3,6 +3,7 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalDeviceSettings } from 'libs/chart-dataset/signal-device-settings';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import type { DeviceSettingsDescriptor } from 'libs/device-manager/device-manager-interfaces';
+import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { requireExists } from 'libs/utility/assert';
 import { PromiseWithResolve } from 'libs/utility/promise';
 import { isDeviceUISignalPreview } from 'libs/varn-devices-ui/device-ui-elements';
@@ -21,6 +22,10 @@ const kMaxTries = 20;
 /** Of panels that were closed. The next one of the same recording waits until that has its hardware back. */
 const endings = new WeakMap<Recording, Promise<void>>();
 
+/** The device that gives the signal is there. */
+export const isConnected = ({ device }: SignalDeviceSettings): boolean =>
+  (device as DeviceProxy | undefined)?.physicalDevice !== undefined;
+
 /** The settings of a signal as the recording has them. */
 export class ShownSettings {
   readonly content = CancellableDeviceSettingsViewContent.create();
@@ -36,6 +41,10 @@ export class ShownSettings {
   }
   get originalDeviceManager(): DeviceManager {
     return this.originalStreamSettings.deviceManager.unwrap() as DeviceManager;
+  }
+
+  get isConnected(): boolean {
+    return isConnected(this.originalStreamSettings);
   }
 
   show(container?: PanelContainer): void {
@@ -69,7 +78,8 @@ export class EditedSettings extends ShownSettings {
   private readonly closing = new PromiseWithResolve();
   private setUp: Promise<void> | undefined;
   private disposal: Promise<void> | undefined;
-  private reactions: (() => void)[] = [];
+  private stopFollowingSettings: (() => void) | undefined;
+  private stopFollowingHardware: (() => void) | undefined;
 
   constructor(signal: Signal, streamSettings: SignalDeviceSettings) {
     super(signal, streamSettings);
@@ -78,6 +88,10 @@ export class EditedSettings extends ShownSettings {
 
   get deviceManager(): DeviceManager {
     return this.clone.deviceManager as DeviceManager;
+  }
+
+  override get isConnected(): boolean {
+    return isConnected(this.clone.settingsAccess);
   }
 
   /** A schedule, or the user, may start the recording while the panel is open. What runs keeps its settings. */
@@ -96,20 +110,18 @@ export class EditedSettings extends ShownSettings {
 
   private follow(): void {
     const { content, clone, deviceManager, recording } = this;
-    this.reactions = [
-      // Not only after changes made here: another front end has other settings.
-      reaction(
-        () => deviceManager.settings.unwrapOrUndefined(),
-        () => content.deviceSettingChanged(clone.settingsAccess),
-      ),
-      // The preview ends when the recording takes the hardware, or when that is unplugged.
-      reaction(
-        () => recording.idle && deviceManager.deviceProxies.every(({ physicalDevice }) => physicalDevice),
-        isFree => {
-          if (isFree) void this.startPreview();
-        },
-      ),
-    ];
+    // Not only after changes made here: another front end has other settings.
+    this.stopFollowingSettings = reaction(
+      () => deviceManager.settings.unwrapOrUndefined(),
+      () => content.deviceSettingChanged(clone.settingsAccess),
+    );
+    // The preview ends when the recording takes the hardware, or when any of that is unplugged.
+    this.stopFollowingHardware = reaction(
+      () => recording.idle && !deviceManager.isSampling && this.isConnected,
+      canGoOn => {
+        if (canGoOn) void this.startPreview();
+      },
+    );
   }
 
   /** The user may close the panel at any time: each step asks whether it is still wanted. */
@@ -152,6 +164,7 @@ export class EditedSettings extends ShownSettings {
 
   /** Before the recording gets the settings, so that its devices are free to take them. */
   async stopPreview(): Promise<void> {
+    this.stopFollowingHardware?.();
     if (this.deviceManager.isSampling) await this.deviceManager.setSampling(false);
   }
 
@@ -171,7 +184,8 @@ export class EditedSettings extends ShownSettings {
     this.isClosing = true;
     this.closing.resolve();
     await this.setUp;
-    for (const stop of this.reactions) stop();
+    this.stopFollowingSettings?.();
+    this.stopFollowingHardware?.();
     // Whatever fails here, the recording gets its hardware back.
     for (const step of [() => super.disposeAsync(), () => this.clone.dispose()]) {
       await step().catch(error => console.warn('The preview did not end as it should', error));

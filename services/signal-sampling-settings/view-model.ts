@@ -11,12 +11,18 @@ import { defineViewModel, type ViewModelBase } from 'libs/varn-view-templates/de
 import { SignalSamplingSettingsCompositeAction } from './composite-action';
 import { describeZeroChanges, gatherUniqueDeviceSettingChanges } from './device-setting-changes';
 import { determineActionsToPerform } from './one-off-actions';
-import { EditedSettings, ShownSettings } from './preview-of-settings';
+import { EditedSettings, isConnected, ShownSettings } from './preview-of-settings';
 
 const kIsSamplingText = localise(
   'signal-sampling-settings.held',
   'The recording is sampling. You can go on with these settings when it has stopped.',
 );
+const describeMissing = ({ deviceName }: SignalDeviceSettings): string =>
+  localise(
+    'signal-sampling-settings.not-connected',
+    '${0} is not connected. You can go on with these settings when it is.',
+    deviceName,
+  );
 
 /** What the panel reads of either kind of view model. */
 const withSettingsPanel =
@@ -81,18 +87,40 @@ class EditableViewModel extends withSettingsPanel()(Editing.Type) {
   }
   /** What was changed so far waits. */
   get hindrance(): string | undefined {
-    return super.ready && (this.state as EditedSettings).isHeldByRecording ? kIsSamplingText : undefined;
+    const { isHeldByRecording, isConnected, originalStreamSettings } = this.state as EditedSettings;
+    if (!super.ready) return undefined;
+    if (isHeldByRecording) return kIsSamplingText;
+    return isConnected ? undefined : describeMissing(originalStreamSettings);
   }
 }
 class ReadonlyViewModel extends withSettingsPanel()(Showing.Type) {
-  get hindrance(): string | undefined {
-    return this.state.originalDeviceManager.isSampling ? kIsSamplingText : undefined;
+  /** Of the moment in which it was opened: it stays as it is. */
+  readonly hindrance = whyReadOnly(this.state);
+}
+
+function whyReadOnly({ originalDeviceManager, originalStreamSettings, isConnected }: ShownSettings): string {
+  const again = (reason: string) =>
+    localise('signal-sampling-settings.open-again', '${0} Then open this panel again to change the settings.', reason);
+  if (originalDeviceManager.isSampling) {
+    return again(localise('signal-sampling-settings.stop', 'The recording is sampling. Wait until it has stopped.'));
   }
+  const { deviceName, samplingEnabled } = originalStreamSettings;
+  if (!isConnected) {
+    return again(localise('signal-sampling-settings.connect', '${0} is not connected. Connect it.', deviceName));
+  }
+  if (!samplingEnabled) return again(localise('signal-sampling-settings.off', 'This signal is off. Switch it on.'));
+  return again(
+    localise(
+      'signal-sampling-settings.not-available',
+      'Another recording samples with a device of this one, or a device is not ready. Stop that recording, or see to the device.',
+    ),
+  );
 }
 
 /** What is really recorded is never interrupted; monitoring may be. */
-function canBeEdited(deviceManager: DeviceManager, { samplingEnabled }: SignalDeviceSettings): boolean {
-  const canSample = deviceManager.refreshSamplingAvailable(true) && samplingEnabled;
+function canBeEdited(deviceManager: DeviceManager, settings: SignalDeviceSettings): boolean {
+  if (!isConnected(settings)) return false;
+  const canSample = deviceManager.refreshSamplingAvailable(true) && settings.samplingEnabled;
   return deviceManager.isSampling ? deviceManager.isMonitoring : canSample;
 }
 

@@ -36,7 +36,10 @@ export function changeZero(
   const after = zeroAfter(model.kind, zero, { ...action, ...shown });
   if (after === zero) return null;
   if (Number.isNaN(after.offset)) {
-    return new ZorbelError(`${device.deviceName} gives no samples at the moment, so it cannot be zeroed.`, 'DEVICE');
+    return new ZorbelError(
+      `${manager.devices.nameOf(device)} gives no samples at the moment, so it cannot be zeroed.`,
+      'DEVICE',
+    );
   }
   stream.zeros = { ...stream.zeros, [zeroKey(device, stream, state.frontEnd)]: after };
   manager.changed([stream.recordedSignal]);

@@ -62,7 +62,8 @@ export function canSample(manager: DeviceManagerCore, checkCanStart: boolean): b
     return !sampledBy || sampledBy.store === manager.store || (sampledBy.group === group && !isPreview);
   });
   if (!isFree || !checkCanStart) return isFree;
-  const serials = holders.map(({ record }) => record.hardware.serial);
+  // A run begins without those that are away.
+  const serials = holders.flatMap(holder => manager.unitOf(holder)?.serial ?? []);
   return serials.length > 0 && hardware.connection.ask(kCanSample, { group, serials });
 }
 

@@ -201,7 +201,7 @@ export class Stimulator {
     const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
       const planned = holder && this.plan(holder, outputIndex, stimulus);
       if (!planned && isStart) {
-        const name = holder?.record.deviceName ?? 'The device';
+        const name = holder ? this.manager.devices.nameOf(holder.record) : 'The device';
         throw new ZorbelError(`${name} is not connected, so output ${outputIndex + 1} cannot stimulate.`, 'NO_DEVICE');
       }
       return planned ?? [];

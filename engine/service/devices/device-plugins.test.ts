@@ -105,6 +105,21 @@ test('samples that a plug-in cannot give are gaps, and the user reads why', asyn
   run.close();
 });
 
+test('of two devices that have the same name, the user reads which one has gaps, and which one has ended', async () => {
+  const sample = `if (seconds > 0.2) throw new Error('Damaged frame.'); return 1;`;
+  const two = `[model, { ...model, serial: 'CNT-2' }]`;
+  await load(write('counter.js', counter(sample).replace('[model]', two)));
+  const run = await record('CNT-1', 'CNT-2', 'Q4-0001');
+  void run.sample(true);
+  await engine.clock.advance(1);
+  expect(messages(run)).toEqual(['CNT-1', 'CNT-2'].map(serial => expect.stringContaining(`Counter ${serial}: Dam`)));
+  await call(run, 'crash');
+  await engine.settle();
+  const lost = run.data.flatMap(({ type, data }) => (type === SysEventType.kOnDeviceManagerError ? data?.message : []));
+  expect(lost).toEqual(['CNT-1', 'CNT-2'].map(serial => expect.stringContaining(`Counter ${serial}: `)));
+  run.close();
+});
+
 test('failures that follow one another are told once, and a new one after a calm while again', async () => {
   const sample = "if (seconds < 1 || seconds > 70) throw new Error('Frame ' + seconds); return 1;";
   await load(write('counter.js', counter(sample)));

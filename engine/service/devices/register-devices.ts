@@ -27,7 +27,6 @@ import {
 import { kStimulate } from 'engine/devices/stimulus-messages';
 import type { SamplingStores } from 'engine/service/samples/block-writer';
 import type { Service } from 'engine/service/service';
-import { gapWarning } from '../sampling/device-events';
 import { Sampler } from '../sampling/sampler';
 import { stimulate } from '../stimulator/stimulate';
 import { DevicePlugins } from './device-plugins';
@@ -51,8 +50,8 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   const plugins = new DevicePlugins(service, {
     rack,
     notes: service.notes,
-    onTrouble: (unit, text) => sampler.runOf(unit)?.raiseDeviceEvent(unit, gapWarning(unit, text)),
-    onLost: (unit, text) => sampler.runOf(unit)?.lose(unit, `${unit.name}: ${text}`),
+    onTrouble: (unit, text) => sampler.runOf(unit)?.tellOfGap(unit, text),
+    onLost: (unit, text) => sampler.runOf(unit)?.lose(unit, text),
   });
   const simulator = new Simulator(clock, rack, sampler, (serial, data) => service.send(kUnitMessage, { serial, data }));
 

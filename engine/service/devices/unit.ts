@@ -117,11 +117,11 @@ export class Unit {
 
   /** Why one of these inputs refuses to record. */
   refusal(inputs: readonly PlannedInput[]): string | undefined {
-    for (const { input, zero } of inputs) {
+    for (const { input, zero, setup } of inputs) {
       const kind = this.inputModel(input)?.kind;
       const state = this.state.inputs[input];
       const text = kind && state && refusal(kind, state, zero);
-      if (text) return text;
+      if (text) return `${setup.settings.deviceInput}, ${setup.settings.device}: ${text}`;
     }
     return undefined;
   }

@@ -50,9 +50,9 @@ export function alertOf(unit: Unit, alertFlags: number): DeviceMessage {
 }
 
 /** Single samples of a device are missing. */
-export function gapWarning(unit: Unit, reason: string): DeviceMessage {
+export function gapWarning(deviceName: string, reason: string): DeviceMessage {
   const sentence = reason.replace(/[^.!?]$/, '$&.');
-  const message = `${unit.name}: ${sentence} The samples that are missing are recorded as gaps.`;
+  const message = `${deviceName}: ${sentence} The samples that are missing are recorded as gaps.`;
   const { kMessageWarn: severity } = TMessageSeverity;
   return { flags: TMessageFlags.kMessageDeviceError, severity, message, onceOnly: message };
 }

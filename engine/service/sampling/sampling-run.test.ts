@@ -39,6 +39,7 @@ afterEach(async () => {
 });
 
 const kAnswered = 'answer';
+const kMustZero = "Input 2, Quellan Q4 (simulated): You must press 'Zero', before recording data.";
 async function start(seconds = 1, recordMode?: RecordMode): Promise<void> {
   void run.sample(true, recordMode).then(answer => run.events.push(`${kAnswered} ${answer?.type}`));
   await engine.clock.advance(seconds);
@@ -271,7 +272,7 @@ describe('a start fails', () => {
     await engine.settle();
     const failing = run.sample(true);
     await engine.settle();
-    expect(await failing).toMatchObject({ reason: "You must press 'Zero', before recording data." });
+    expect(await failing).toMatchObject({ reason: kMustZero });
     const id = run.devices.getDeviceProxies()[0]?.getDeviceProxyId();
     if (!id) throw new Error('no device');
     run.devices.performStreamAction(id, 1, 'BPZero', '0', () => {});
@@ -407,7 +408,7 @@ test('a preview ends with its page: what must be zeroed is', async () => {
   engine.reloadPage();
   await findDevices(engine);
   run = await openTestRecording(engine);
-  expect(await run.sample(true)).toMatchObject({ reason: "You must press 'Zero', before recording data." });
+  expect(await run.sample(true)).toMatchObject({ reason: kMustZero });
 });
 
 test('a page that came back hears of the end too when the service dies', async () => {

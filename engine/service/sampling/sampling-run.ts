@@ -18,7 +18,7 @@ import type { BlockWriter, SamplingStore } from 'engine/service/samples/block-wr
 import type { Service } from 'engine/service/service';
 import type { Unit } from '../devices/unit';
 import { RunOutputs } from '../stimulator/run-outputs';
-import { deviceEvent, managerError, nameIn, outputAlert } from './device-events';
+import { deviceEvent, gapWarning, managerError, nameIn, outputAlert } from './device-events';
 import { InputFeed } from './input-feed';
 
 const kUpdateEvery = 50;
@@ -175,8 +175,14 @@ export class SamplingRun {
     this.fail(communicationProblem(nameIn(this.plan, unit)), unit);
   }
 
+  /** Some of its samples are missing. */
+  tellOfGap(unit: Unit, reason: string): void {
+    this.raiseDeviceEvent(unit, gapWarning(nameIn(this.plan, unit), reason));
+  }
+
   /** The device gives no samples any more. Others go on without it. */
-  lose(unit: Unit, message: string): void {
+  lose(unit: Unit, reason: string): void {
+    const message = `${nameIn(this.plan, unit)}: ${reason}`;
     if ([...this.units.values()].some(one => one !== unit && !one.isLost)) {
       this.tellError(message, unit, TMessageSeverity.kMessageWarn);
     } else this.fail(message, unit);

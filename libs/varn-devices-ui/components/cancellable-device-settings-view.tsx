@@ -23,7 +23,7 @@ export interface DeviceSettingsPanelModel {
   readonly descriptor: DeviceSettingsDescriptor | undefined;
   /** The settings can be edited. */
   readonly ready: boolean;
-  /** Why they cannot for the moment. */
+  /** Why they cannot for the moment, nor anything be done to the hardware. */
   readonly hindrance?: string | undefined;
   apply?(): void;
   cancel?(): void;
@@ -59,7 +59,8 @@ export const CancellableDeviceSettingsView = observer(function CancellableDevice
   );
 });
 
-const Content = observer(function Content({ model: { content, descriptor, ready } }: PanelProps) {
+const Content = observer(function Content({ model }: PanelProps) {
+  const { content, descriptor, ready, hindrance } = model;
   switch (content.activeType) {
     case 'initializing':
       return <Initialising />;
@@ -68,7 +69,12 @@ const Content = observer(function Content({ model: { content, descriptor, ready 
     default:
       return (
         descriptor && (
-          <DeviceSettingsView model={content.active as ReadonlyView} descriptor={descriptor} ready={ready} />
+          <DeviceSettingsView
+            model={content.active as ReadonlyView}
+            descriptor={descriptor}
+            ready={ready}
+            isHeld={hindrance !== undefined}
+          />
         )
       );
   }

@@ -14,6 +14,8 @@ interface DeviceSettingsViewProps {
   descriptor: DeviceSettingsDescriptor;
   /** The controls show what the hardware has: descriptions are no observable objects, and are drawn again then. */
   ready: boolean;
+  /** The panel says why nothing can be changed now. That holds for buttons, too, which a view that is only read leaves open. */
+  isHeld: boolean;
 }
 
 /** The elements of a settings panel, one below the other, and the living signal beside them. */
@@ -27,7 +29,8 @@ export const DeviceSettingsView = (props: DeviceSettingsViewProps) => (
   </ErrorBoundary>
 );
 
-const SettingsGrid = observer(function SettingsGrid({ model, descriptor, ready }: DeviceSettingsViewProps) {
+const SettingsGrid = observer(function SettingsGrid(props: DeviceSettingsViewProps) {
+  const { model, descriptor, ready, isHeld } = props;
   const [allDisabled, setAllDisabled] = useState(false);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const editable = isEditableDeviceSettingsView(model) ? model : undefined;
@@ -54,7 +57,7 @@ const SettingsGrid = observer(function SettingsGrid({ model, descriptor, ready }
         key={elements.indexOf(element)}
         element={element}
         settingsArea={model}
-        disabled={allDisabled || isGettingReady || isChanging(element)}
+        disabled={allDisabled || isHeld || isGettingReady || isChanging(element)}
         hasPreview={hasPreview}
         onChange={(setting: SettingRecord, value, display) => editable?.onDidSettingChange(setting, value, display)}
         onStatus={onStatus}

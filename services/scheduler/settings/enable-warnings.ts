@@ -1,10 +1,13 @@
 /** What the user reads before a schedule is enabled that may not record as planned. */
 import type { ConfirmOption, WarningMessage } from 'libs/components/indicators/warning-popup';
 import { kCommonTxtCancel, kCommonTxtOK } from 'libs/localisation/common-text-constants';
+import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
+import { realTime } from 'libs/utility/real-time';
+import type { DateTime } from 'luxon';
 import type { SchedulerState } from './scheduler-state';
 
-export type EnableWarning = 'device' | 'past start' | 'sleep';
+export type EnableWarning = { type: 'device' | 'sleep' } | { type: 'doubts'; doubts: readonly string[] };
 
 interface Description {
   messages: WarningMessage[];
@@ -13,10 +16,24 @@ interface Description {
 }
 
 const kSchedulerError = localise('scheduled-recordings-model.errorTitle', 'Scheduler Error');
+const kPastStart = localise(
+  'scheduled-recordings-model.pastStartWarningText',
+  'The start of the schedule is in the past. Recording begins at once when a block should be running now, else with the next block.',
+);
 const kSleepDetails = localise(
   'scheduled-recordings-model.SleepWarningTitle',
   'Scheduled sampling will be interrupted if the computer goes in to sleep mode or shuts down',
 );
+
+/** Why a schedule can be enabled and may still not record what the user expects. */
+export function findDoubts(start: DateTime, missingUnits: readonly string[]): string[] {
+  const missing = localise(
+    'scheduled-recordings-model.missingUnitsWarningText',
+    'Not connected: ${0}. The schedule records only the signals of the other devices.',
+    makeListText(missingUnits),
+  );
+  return [...(missingUnits.length > 0 ? [missing] : []), ...(realTime() > start ? [kPastStart] : [])];
+}
 
 export function describeEnableWarning(warning: EnableWarning, state: SchedulerState, enable: () => void): Description {
   const sleepMessage = (title?: string): WarningMessage => ({
@@ -26,7 +43,7 @@ export function describeEnableWarning(warning: EnableWarning, state: SchedulerSt
       checkbox: { checked: !state.showSleepWarning, onDismiss: isTicked => state.toggleSleepWarning(!isTicked) },
     },
   });
-  switch (warning) {
+  switch (warning.type) {
     case 'device': {
       const details = localise(
         'scheduled-recordings-model.deviceUnavailableWarningText',
@@ -34,15 +51,13 @@ export function describeEnableWarning(warning: EnableWarning, state: SchedulerSt
       );
       return { messages: [{ message: { title: kSchedulerError, details } }], dismissText: kCommonTxtOK };
     }
-    case 'past start': {
-      const details = localise(
-        'scheduled-recordings-model.pastStartWarningText',
-        'The start of the schedule is in the past. Recording begins at once when a block should be running now, else with the next block.',
-      );
+    case 'doubts': {
       const text = localise('scheduled-recordings-model.enableScheduleWarningContinue', 'Enable schedule anyway');
       return {
         messages: [
-          { message: { title: kSchedulerError, details } },
+          ...warning.doubts.map((details, place) => ({
+            message: { title: place === 0 ? kSchedulerError : undefined, details },
+          })),
           ...(state.showSleepWarning ? [sleepMessage()] : []),
         ],
         confirmOptions: [{ text, onConfirm: enable }],

@@ -15,7 +15,6 @@ import { SneezeGuard, UIColumn, UIContainer, UILineSeparator } from 'libs/compon
 import { kCommonTxtDisable, kCommonTxtEnable } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
-import { realTime } from 'libs/utility/real-time';
 import { getProject } from 'libs/varn-project/project-access';
 import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
@@ -24,7 +23,7 @@ import { observer } from 'mobx-react-lite';
 import { type ReactNode, useEffect, useState } from 'react';
 import { getSchedulerModel } from '../scheduler-interfaces';
 import type { SchedulerModel } from '../scheduler-model';
-import { describeEnableWarning, type EnableWarning } from './enable-warnings';
+import { describeEnableWarning, type EnableWarning, findDoubts } from './enable-warnings';
 import { RecurringIntervalSettings, SingleInterval } from './interval-sections';
 import { SchedulerCompositeAction } from './scheduler-composite-action';
 import type { SchedulerMode } from './scheduler-state';
@@ -210,9 +209,11 @@ const ModalFooter = observer(function ModalFooter({ model }: Props) {
     const isAvailable = await deviceManager?.querySamplingAvailable(true);
     const { mode, showSleepWarning } = state;
     const { start } = mode === 'single' ? model.singleInterval : model.recurringInterval;
-    if (!isAvailable || deviceManager?.isSampling) setWarning('device');
-    else if (realTime() > start) setWarning('past start');
-    else if (showSleepWarning) setWarning('sleep');
+    const missing = deviceManager?.missingDevices.map(({ displayName }) => displayName) ?? [];
+    const doubts = findDoubts(start, missing);
+    if (!isAvailable || deviceManager?.isSampling) setWarning({ type: 'device' });
+    else if (doubts.length > 0) setWarning({ type: 'doubts', doubts });
+    else if (showSleepWarning) setWarning({ type: 'sleep' });
     else enable();
   };
 
