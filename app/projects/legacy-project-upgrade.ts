@@ -51,7 +51,7 @@ export async function upgradeLegacyProject(
       {
         onEvent: event => project.onEvent(event as never),
         getProjectFolderPath: () => projectFolderPath,
-        isRecordingIdTaken: () => false,
+        getTakenRecordingIds: () => [],
       },
       zorbelProject,
     );

@@ -101,7 +101,7 @@ test('a project is renamed with its folder, or not at all', async () => {
   await manager.createProject();
   await expect(manager.renameCurrentProject('Untitled project 1')).rejects.toThrow('Project Folder already exists.');
   expect((await readWorkspace()).activeProjectPath).toContain('Untitled project 2');
-  await manager.renameCurrentProject('Rat study');
+  await manager.renameCurrentProject('Rat study. '); // Windows has no such folders
   const path = makeProjectFilePath(`${getDefaultProjectsPath()}/Rat study`, 'Rat study');
   expect(await readWorkspace()).toEqual({ activeProjectPath: path, version: 2 });
   expect(manager.recentProjects.projectPaths.paths.at(-1)).toBe(path);

@@ -1,6 +1,7 @@
 import { type BusyActivity, type BusyDetails, IBusyActivity, IBusyChecker } from 'libs/busy';
 import { settleTyping } from 'libs/components/settle-typing';
 import { instances, is } from 'libs/factory';
+import { portableFolderName } from 'libs/file-utility/file-naming';
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import { notifyServices } from 'libs/service-api/service-api';
@@ -332,7 +333,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const { workspaceProject } = this;
     if (!workspaceProject) return;
     const { path } = workspaceProject;
-    const newPath = new ProjectPathInfo(path).updateProjectName(name).filePath;
+    const newPath = new ProjectPathInfo(path).updateProjectName(portableFolderName(name)).filePath;
     // The next start finds the project when the program ends between the renaming and the note of it.
     writeWorkspace({ activeProjectPath: path, version: 2, renamedProjectPath: newPath });
     try {

@@ -412,12 +412,12 @@ test('a name that another file has gets a number before it is announced', async 
   await history().undo();
   expect(second?.recordingId).toBe('Recordings/Recording 2.vtxrec');
 
-  // One that differs from its own in capitals only may still be that of another.
+  // Elsewhere, one file may be found under both.
   for (const name of ['recording 1', 'Recording 1']) await projectModel!.uaSetRecordingName(second!, name);
   await history().undo();
   expect([first?.recordingId, second?.recordingId]).toEqual([
     'Recordings/Recording 1.vtxrec',
-    'Recordings/recording 1.vtxrec',
+    'Recordings/recording 1 (1).vtxrec',
   ]);
 });
 
@@ -569,9 +569,9 @@ test('another file that has taken the name of a new recording in between is left
   const host = getHost();
   const other = `${dirname(path)}/Recordings/Recording 2.vtxrec`;
   fs.writeFileSync(other, 'of somebody else');
-  const exists = vi.spyOn(host, 'exists').mockImplementation(file => file !== other && host.status(file) !== undefined);
+  const list = vi.spyOn(host, 'list').mockReturnValue([]);
   await session.projectModel!.createSession();
-  exists.mockRestore();
+  list.mockRestore();
   const [, holder] = session.projectModel!.recordings.recordingHolders;
   await vi.waitFor(() => expect(getReports()[0]).toContain('was not made by this program'));
   await expect(session.projectModel!.uaSetRecordingName(holder!, 'Rat')).rejects.toThrow(

@@ -16,7 +16,7 @@ const makeAction = (text: string) => new AddNoteAction({ recording: new Notebook
 async function create() {
   const zorbelProject = gCreateProjectSys(engine.folder);
   const datasetPaths = new DatasetIdMap();
-  const project = { onEvent: () => {}, getProjectFolderPath: () => engine.folder, isRecordingIdTaken: () => false };
+  const project = { onEvent: () => {}, getProjectFolderPath: () => engine.folder, getTakenRecordingIds: () => [] };
   datasetPaths.setDependencies(project, zorbelProject);
   const manager = new RecordingStorageManager({ zorbelProject, datasetPaths });
   const { id, recording, rootStorage } = await datasetPaths.createNewRecording();

@@ -131,7 +131,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   /** Recovery would take another recording that has the id for the renamed one. */
-  isInUnsavedRename(id: string): boolean {
+  private isInUnsavedRename(id: string): boolean {
     return this.unsavedRenames.some(({ originalId, recordingId }) => id === originalId || id === recordingId);
   }
   /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */

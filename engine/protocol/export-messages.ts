@@ -54,8 +54,12 @@ export const kPackFiles = defineRequest(
   answers<{ isCancelled: boolean }>(),
 );
 
-/** What the text export of a section would hold. */
-export const kTextOf = defineRequest('export.text', z.object({ section }), answers<string>());
+/** What the text export of a section would hold, but for the decimal sign. */
+export const kTextOf = defineRequest(
+  'export.text',
+  z.object({ section, hasDecimalComma: z.boolean() }),
+  answers<string>(),
+);
 
 /** Writes a recording as one file of our own form. */
 export const kSaveRecording = defineRequest(

@@ -1,4 +1,5 @@
 /** Makes names that differ from all names in use, by numbering them as a policy says. */
+import { normaliseName } from 'libs/utility/alike-names';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
 
 export interface NamingPolicy {
@@ -38,8 +39,8 @@ export class AppendParenthesesAndShortenNamePolicy implements NamingPolicy {
 }
 
 /**
- * A name that is free stays as it is. With `caseSensitive` true, names that differ only in their capitals clash as well:
- * callers pass it in that sense.
+ * A name that is free stays as it is. With `caseSensitive` true, names that differ only in their capitals, or in how an accent is
+ * written, clash as well: callers pass it in that sense.
  */
 export function generateUniqueName(
   name: string,
@@ -47,7 +48,7 @@ export function generateUniqueName(
   policy: NamingPolicy = kAppendParenthesesPolicy,
   caseSensitive = false,
 ): string {
-  const form = (text: string) => (caseSensitive ? text.toLowerCase() : text);
+  const form = (text: string) => (caseSensitive ? normaliseName(text) : text);
   const taken = new Set(existingNames.map(form));
   const base = policy.withoutNumber(name);
   const number = policy.detectNumber(name).unwrapOr(1);

@@ -1,5 +1,6 @@
 /** The person or animal from which signals are recorded, known by name alone. */
 import { localise } from 'libs/localisation/localise';
+import { normaliseName } from 'libs/utility/alike-names';
 import { observable } from 'mobx';
 import { z } from 'zod';
 
@@ -27,8 +28,6 @@ export const SubjectDescriptorSchema = z.discriminatedUnion('version', [
 ]);
 
 export type StoredSubjectDescriptor = z.infer<typeof SubjectDescriptorSchema>;
-
-export const normaliseName = (name: string): string => name.normalize('NFC').toLowerCase();
 
 /** Blanks count; capitals do not, nor whether an accent is a character of its own. */
 export const subjectNameMatches = (a: string, b: string): boolean => normaliseName(a) === normaliseName(b);

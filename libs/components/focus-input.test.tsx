@@ -36,6 +36,13 @@ test.each([
   expect(committed()).toEqual(expected);
 });
 
+test('tabs and blanks that do not break, as pasted cells have them, are blanks', async () => {
+  const { committed } = await typeInto({}, ' ');
+  await userEvent.paste('Müller\tAnna\u00a0K');
+  await userEvent.keyboard('{Enter}');
+  expect(committed()).toEqual(['ECG Müller Anna K']);
+});
+
 test('what was typed goes to the owner that the field had at the first key', async () => {
   const given: string[] = [];
   const draw = (owner: string) => (

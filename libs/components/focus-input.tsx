@@ -5,7 +5,7 @@
 import styled from 'libs/varn-styled-components';
 import type { FocusEvent, KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
-import { type TypedText, useTypedText } from './typed-text';
+import { readField, type TypedText, useTypedText } from './typed-text';
 
 export interface FocusInputProps {
   initialValue: string;
@@ -87,9 +87,10 @@ export function TypedField({ typed, ...props }: TypedFieldProps) {
         $isValid={!props.isInvalid}
         $isPrompt={props.isPrompt}
         onChange={({ target }) => {
-          typed.type(target.value);
+          const text = readField(target);
+          typed.type(text);
           props.onUserIsEditingChanged?.(true);
-          props.onValueChanged?.(target.value);
+          props.onValueChanged?.(text);
         }}
         onBlur={() => (props.onLostFocus?.() ? typed.drop() : typed.leave())}
         onFocus={props.onFocus}

@@ -1,4 +1,5 @@
 /** How numbers that people type are read, and how a field says what is wrong with one. */
+import { hasDecimalComma } from 'libs/utility/decimal-comma';
 
 export interface NumberRange {
   /** Both bounds are allowed values. */
@@ -25,13 +26,13 @@ const kNumberFirst = /^\s*([-+−]?(?:\d+[.,]?\d*|[.,]\d+)(?:e[-+]?\d+)?)(.*)$/i
 
 /**
  * The number with which a text begins, as people write it: "1,5" is 1.5. Not a number without one, and where another could be meant,
- * as by "1,234", "1 000" and "1 h 30 min".
+ * as by "1 000", "1 h 30 min", and "1,234" in a language that groups digits so.
  */
-export function typedNumber(text: string): number {
+export function typedNumber(text: string, groupsByComma = !hasDecimalComma()): number {
   const [, number = '', rest = ''] = kNumberFirst.exec(text) ?? [];
   const mayHaveGroups = /^\D?[1-9]\d{0,2},\d{3}$/.test(number);
   const hasFurtherNumber = /(?<![\p{L}\d])\d/u.test(rest);
-  if (!number || mayHaveGroups || hasFurtherNumber) return Number.NaN;
+  if (!number || (groupsByComma && mayHaveGroups) || hasFurtherNumber) return Number.NaN;
   const value = Number(number.replace(',', '.').replace('−', '-'));
   return Number.isFinite(value) ? value : Number.NaN;
 }

@@ -55,6 +55,12 @@ const unfinished = new Set<object>();
 /** Whoever would put something else in place of what the window shows lets its user finish. */
 export const isSomethingTyped = (): boolean => unfinished.size > 0;
 
+/**
+ * What stands in a field. Cells that are pasted bring tabs, and texts bring blanks that do not break: a name with one looks like
+ * another name, and is none of them.
+ */
+export const readField = ({ value }: { value: string }): string => value.replace(/[\p{Cc}\u00a0\u202f]/gu, ' ');
+
 const isSameText = (text: string, ownersText: string) => text.trim() === ownersText.trim();
 
 export function useTypedText(options: TypedTextOptions): TypedText {

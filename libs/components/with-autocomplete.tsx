@@ -8,7 +8,7 @@ import { getDisplayName } from './hoc/get-display-name';
 import { withPopup } from './hoc/with-popup';
 import { PopupContent } from './popup-content';
 import { filterSuggestions, Suggestions } from './suggestions';
-import { useTypedText } from './typed-text';
+import { readField, useTypedText } from './typed-text';
 import { useSuggestionKeys } from './use-suggestion-keys';
 
 export interface AutocompleteProps {
@@ -90,9 +90,10 @@ export const withAutocomplete =
             aria-expanded={isShown}
             aria-controls={isShown ? listId : undefined}
             aria-activedescendant={isShown && offered[highlighted] ? `${listId}-${highlighted}` : undefined}
-            onChange={(event: ChangeEvent<HTMLInputElement>) => {
-              typed.type(event.target.value);
-              onValueChange?.(event.target.value);
+            onChange={({ target }: ChangeEvent<HTMLInputElement>) => {
+              const typedText = readField(target);
+              typed.type(typedText);
+              onValueChange?.(typedText);
             }}
           />
           <SuggestionsPopup

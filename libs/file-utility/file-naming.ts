@@ -43,6 +43,16 @@ export function validateFileName(name: string, folder: Path, extension: string):
 /** The name as it passes the checks of its characters; its length stays. */
 export const fileNameSubstitution = (name: string): string => name.replace(/^\.|[\\/:*?<>|"]/g, '_');
 
+/** Windows keeps them for itself, whatever follows behind a full stop. */
+const kDeviceName = /^(con|prn|aux|nul|com\d|lpt\d)(?=\s*(\.|$))/i;
+
+/** The name as every system takes it for a file: projects travel. Behind it comes an extension. */
+export const portableFileName = (name: string): string =>
+  fileNameSubstitution(name.replace(/\p{Cc}/gu, ' ').trim() || '_').replace(kDeviceName, '$1_');
+
+/** The same for a folder, whose name Windows takes without the full stops at its end. */
+export const portableFolderName = (name: string): string => portableFileName(name.replace(/[.\s]+$/, ''));
+
 export const getMaximumNameLength = (folder: Path, extension: string): number =>
   getMaximumPathLength() - folder.length - 1 - extension.length;
 

@@ -9,6 +9,8 @@ import {
   getAllPathsOfFilesWithinFolder,
   getLongestPossibleFolderLength,
   getMaximumNameLength,
+  portableFileName,
+  portableFolderName,
   validateFileName,
 } from './file-naming';
 import {
@@ -66,6 +68,17 @@ describe('a name', () => {
     ['..x', '_.x'],
     ['My "Study"?', 'My _Study__'],
   ])('%j is mended to %j', (name, mended) => expect(fileNameSubstitution(name)).toBe(mended));
+
+  it.each([
+    ['Müller\tAnna ', 'Müller Anna', 'Müller Anna'],
+    ['Studie u.a. ', 'Studie u.a.', 'Studie u.a'],
+    ['con', 'con_', 'con_'],
+    ['NUL.txt', 'NUL_.txt', 'NUL_.txt'],
+    ['Control', 'Control', 'Control'],
+    [' ', '_', '_'],
+  ])('%j is a file %j and a folder %j on every system', (name, file, folder) =>
+    expect([portableFileName(name), portableFolderName(name)]).toEqual([file, folder]),
+  );
 });
 
 it('measures how long the name of a folder may become', () => {

@@ -1,10 +1,10 @@
 import {
-  normaliseName,
   type StoredSubjectDescriptor,
   SubjectDescriptor,
   SubjectDescriptorSchema,
 } from 'libs/chart-dataset/subject-descriptor';
 import { userAction } from 'libs/undohistory';
+import { normaliseName } from 'libs/utility/alike-names';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
 import { kGroupPropertiesId } from 'libs/varn-state/ui-store';
 import { action, computed, observable, observableShallow } from 'mobx';

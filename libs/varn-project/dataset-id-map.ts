@@ -9,7 +9,7 @@ import type { ProjectEvent } from './project-events';
 interface ProjectOfRecordings {
   onEvent(event: ProjectEvent): void;
   getProjectFolderPath(): string;
-  isRecordingIdTaken(recordingId: string): boolean;
+  getTakenRecordingIds(): readonly string[];
 }
 
 type RenameListener = (oldId: string, newId: string) => void;

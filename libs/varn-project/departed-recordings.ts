@@ -3,6 +3,7 @@ import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
 import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { normaliseName } from 'libs/utility/alike-names';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
@@ -49,17 +50,14 @@ export class DepartedRecordings {
 
   constructor(private readonly project: FormerProject) {}
 
-  /** Whether one of them is, or was, under this id. */
-  has(recordingId: string): boolean {
-    if (this.undoneIds.includes(recordingId)) return true;
-    return [...this.toDispose].some(({ recordingId: id }) => id === recordingId || idOnReturn(id) === recordingId);
+  /** Under which one of them is, or was. */
+  get ids(): string[] {
+    return [...this.undoneIds, ...[...this.toDispose].flatMap(({ recordingId: id }) => [id, idOnReturn(id)])];
   }
 
-  /** Whether one of them still has the file under this id, or gets it back there. */
-  isOpen(recordingId: string): boolean {
-    return [...this.toDispose].some(
-      holder => idOnReturn(holder.recordingId) === recordingId && holder.hasOpenedStorage,
-    );
+  /** Under which one of them still has its file, or gets it back. */
+  get openIds(): string[] {
+    return [...this.toDispose].filter(holder => holder.hasOpenedStorage).map(holder => idOnReturn(holder.recordingId));
   }
 
   /** Takes one that has left. With `keepsFile` only the project forgets it. */
@@ -90,8 +88,7 @@ export class DepartedRecordings {
    */
   async freeName(recordingId: string): Promise<void> {
     const folder = this.project.getProjectFolderPath();
-    // Where capitals do not count, one name stands in the way of the other.
-    const isInTheWay = (id: string) => id.toLowerCase() === recordingId.toLowerCase();
+    const isInTheWay = (id: string) => normaliseName(id) === normaliseName(recordingId);
     for (const holder of this.toDispose) {
       if (!isInTheWay(holder.recordingId)) continue;
       await holder.renameRecording(makeWaitingId(folder, holder.recordingId, this.departureOf(holder)), false);
@@ -104,10 +101,7 @@ export class DepartedRecordings {
     // Any other file is left from a recording that was undone and forgotten before a kill, or was put there by hand.
     if (!this.hasFile(recordingId) || !isOnlyProjectIn(folder)) return;
     if (this.project.recordings.recordingHolders.some(holder => isInTheWay(holder.recordingId))) return;
-    await this.project.datasetPaths.renameRecording(
-      recordingId,
-      freeRecordingId(folder, this.project.recordings, recordingId, ''),
-    );
+    await this.project.datasetPaths.renameRecording(recordingId, freeRecordingId(folder, this.presentIds, recordingId));
   }
   async giveBackName(holder: RecordingHolder): Promise<void> {
     const id = idOnReturn(holder.recordingId);
@@ -172,8 +166,13 @@ export class DepartedRecordings {
 
   /** For a file that has waited under a hidden name, in vain. People look for it, also in the trash. */
   private async giveVisibleName(recordingId: string): Promise<string> {
-    const { recordings, datasetPaths } = this.project;
-    const id = freeRecordingId(this.project.getProjectFolderPath(), recordings, idOnReturn(recordingId), recordingId);
+    const { datasetPaths } = this.project;
+    const folder = this.project.getProjectFolderPath();
+    const id = freeRecordingId(folder, this.presentIds, idOnReturn(recordingId), recordingId);
     return id === recordingId ? id : datasetPaths.renameRecording(recordingId, id);
+  }
+
+  private get presentIds(): string[] {
+    return this.project.recordings.recordingHolders.map(({ recordingId }) => recordingId);
   }
 }

@@ -332,14 +332,22 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   readonly freeName: DepartedRecordings['freeName'] = recordingId => this.departed.freeName(recordingId);
   readonly giveBackName: DepartedRecordings['giveBackName'] = holder => this.departed.giveBackName(holder);
   readonly giveBackFile: DepartedRecordings['giveBackFile'] = (...args) => this.departed.giveBackFile(...args);
-  /** Is in the project, or had been and may come back. What is kept under any other id is of a recording that is gone for good. */
-  mayHaveRecording(recordingId: string): boolean {
-    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.has(recordingId);
+  /** Of recordings that are in the project, or had been and may come back. */
+  getKnownRecordingIds(): string[] {
+    return [...this.presentIds, ...this.departed.ids];
   }
-  /** The file may be away for now, still to be made, or about to get or lose the name. */
-  isRecordingIdTaken(recordingId: string): boolean {
-    if (this.recordings.getRecordingHolder(recordingId) || this.departed.isOpen(recordingId)) return true;
-    return getStoredHistory().isInUnsavedRename?.(recordingId) === true;
+  /** What is kept under any other id is of a recording that is gone for good. */
+  mayHaveRecording(recordingId: string): boolean {
+    return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.ids.includes(recordingId);
+  }
+  /** No new recording can have them. The file may be away for now, still to be made, or about to get or lose the name. */
+  getTakenRecordingIds(): string[] {
+    const { unsavedRenames = [] } = getStoredHistory();
+    const idsOfRenames = unsavedRenames.flatMap(({ originalId, recordingId }) => [originalId, recordingId]);
+    return [...this.presentIds, ...this.departed.openIds, ...idsOfRenames];
+  }
+  private get presentIds(): string[] {
+    return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);
   }
   /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
   async commitRecordingDeletions(): Promise<void> {

@@ -115,7 +115,8 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   giveBackName(holder: RecordingHolder): Promise<void>;
   giveBackFile(recordingId: string, departure?: Departure): Promise<void>;
   mayHaveRecording(recordingId: string): boolean;
-  isRecordingIdTaken(recordingId: string): boolean;
+  getKnownRecordingIds(): readonly string[];
+  getTakenRecordingIds(): readonly string[];
 }
 
 /** What the chart shows, or would show while it is hidden. */

@@ -3,8 +3,8 @@
  * names that say whose files they are, so that they are found again after the program was killed too. No user can give such
  * a name.
  */
-import { getPath, pathRulesOf } from 'libs/file-utility/path';
-import { getHost } from 'shell/host/current-host';
+import { pathRulesOf } from 'libs/file-utility/path';
+import { listNames } from 'libs/varn-recordings/recording-name-utils';
 import type { Path } from 'shell/host/host';
 
 /** Whether a recording comes back with an undo or with a redo. */
@@ -22,23 +22,13 @@ export const idOnReturn = (id: string): string => join(dirname(id), basename(id)
 export const numberOfWaiting = (id: string): number =>
   Number(pattern.exec(basename(id))?.[2] ?? Number.POSITIVE_INFINITY);
 
-function namesIn(projectFolder: Path, folderId: string): string[] {
-  try {
-    return getHost()
-      .list(getPath().join(projectFolder, folderId))
-      .map(({ name }) => name);
-  } catch {
-    return []; // The folder is missing, or its drive is: whoever opens a recording there says so.
-  }
-}
-
 /** Where capitals do not count, a recording "rat" is no file of the name "Rat", though one exists under it. */
 export const hasFileOfVeryName = (projectFolder: Path, recordingId: string): boolean =>
-  namesIn(projectFolder, dirname(recordingId)).includes(basename(recordingId));
+  listNames(projectFolder, dirname(recordingId)).includes(basename(recordingId));
 
 /** All in a folder of the project, under the ids that they have for now. */
 export const listWaiting = (projectFolder: Path, folderId: string): string[] =>
-  namesIn(projectFolder, folderId)
+  listNames(projectFolder, folderId)
     .filter(name => pattern.test(name) && !companion.test(name))
     .map(name => join(folderId, name));
 

@@ -10,6 +10,7 @@ import { FilePathInfo } from 'libs/file-utility/file-path';
 import { scanAllFileSystemEntries } from 'libs/file-utility/file-utility';
 import { getPath } from 'libs/file-utility/path';
 import { kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
+import { findAlike } from 'libs/utility/alike-names';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { getProjectNameFromPath, makeProjectFilePath } from './projects-util';
@@ -124,6 +125,5 @@ function nameOnDisk(folder: Path, name: string): string | undefined {
   const host = getHost();
   if (!host.exists(getPath().join(folder, name))) return undefined;
   const names = host.list(folder).map(entry => entry.name);
-  const form = (text: string) => text.normalize().toLowerCase();
-  return names.includes(name) ? name : (names.find(other => form(other) === form(name)) ?? name);
+  return findAlike(names, name) ?? name;
 }

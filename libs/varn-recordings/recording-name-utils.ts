@@ -1,7 +1,9 @@
 /** A recording's id is the path of its file inside the project folder, with "/" on every system. */
-import { kIllegalFileNameChars } from 'libs/file-utility/file-naming';
+import { kIllegalFileNameChars, portableFileName } from 'libs/file-utility/file-naming';
 import { getPath, pathRulesOf } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
+import { findAlike, normaliseName } from 'libs/utility/alike-names';
+import { kRecordingsFolderName } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 
@@ -33,7 +35,7 @@ export function getRecordingNameTrouble(name: string): string | undefined {
 export function desiredRecordingIdFromName(name: string, existingId: string): string {
   const trouble = getRecordingNameTrouble(name);
   if (trouble) throw new Error(trouble);
-  return join(dirname(existingId), name + extname(existingId));
+  return join(dirname(existingId), portableFileName(name) + extname(existingId));
 }
 
 /** From a path inside the project folder, as the system writes it. */
@@ -52,28 +54,48 @@ export function fullPathFromRecordingId(projectFolder: Path, recordingId: string
   return file;
 }
 
+/** The names in a folder of the project; none when it is missing, or its drive is: whoever opens a recording there says so. */
+export function listNames(projectFolder: Path, folderId: string): string[] {
+  try {
+    return getHost()
+      .list(getPath().join(projectFolder, folderId))
+      .map(({ name }) => name);
+  } catch {
+    return [];
+  }
+}
+
 /**
- * The desired id, or the first of "Name (1)", "Name (2)", … that no other file has, nor a recording of the project whose file is
- * away for now. A rename is stored under its new id
+ * Whether another recording has the id, or one that is alike. That counts on every system: where the project travels to, one file
+ * may be found under both. `ids` are those of recordings whose files may be away for now, or still to be made.
+ */
+function findTaken(
+  projectFolder: Path,
+  folderId: string,
+  ids: readonly string[],
+  ownId?: string,
+): (id: string) => boolean {
+  const files = listNames(projectFolder, folderId).map(name => join(folderId, name));
+  const ownFile = ownId === undefined ? undefined : findAlike(files, ownId);
+  const others = [...files, ...ids].filter(id => id !== ownFile && id !== ownId);
+  const taken = new Set(others.map(normaliseName));
+  return id => taken.has(normaliseName(id));
+}
+
+/**
+ * The desired id, or the first of "Name (1)", "Name (2)", … that no other recording has. A rename is stored under its new id
  * before it is carried out, so that id must be the one that the file will get.
  */
 export function freeRecordingId(
   projectFolder: Path,
-  recordings: { getRecordingHolder(id: string): unknown },
+  otherIds: readonly string[],
   desiredId: string,
-  ownId: string,
+  ownId?: string,
 ): string {
   const extension = extname(desiredId);
-  const isFree = (id: string) => {
-    const file = fullPathFromRecordingId(projectFolder, id);
-    if (id === ownId) return true;
-    if (!getHost().exists(file)) return !recordings.getRecordingHolder(id);
-    // Where capitals do not count, the recording itself is found.
-    const names = () => getHost().list(getPath().dirname(file));
-    return id.toLowerCase() === ownId.toLowerCase() && !names().some(({ name }) => name === basename(id));
-  };
+  const isTaken = findTaken(projectFolder, dirname(desiredId), otherIds, ownId);
   let id = desiredId;
-  for (let number = 1; !isFree(id); number++) {
+  for (let number = 1; id !== ownId && isTaken(id); number++) {
     id = `${desiredId.slice(0, desiredId.length - extension.length)} (${number})${extension}`;
   }
   return id;
@@ -81,20 +103,18 @@ export function freeRecordingId(
 
 interface GrowingProject {
   getProjectFolderPath(): Path;
-  /** Also by one whose file is away for now, or still to be made. */
-  isRecordingIdTaken(id: string): boolean;
+  /** Also of recordings whose files are away for now, or still to be made. */
+  getTakenRecordingIds(): readonly string[];
 }
 
 /** "Name", "Name (1)", …, or for a recording that nobody has named "Recording 1", "Recording 2", …: the first that no other has. */
 export function freeRecordingName(project: GrowingProject, desired?: string): string {
-  const isFree = (name: string) => {
-    const id = `Recordings/${name}${kRecordingFileExtension}`;
-    const file = fullPathFromRecordingId(project.getProjectFolderPath(), id);
-    return !project.isRecordingIdTaken(id) && !getHost().exists(file);
-  };
-  if (desired && isFree(desired)) return desired;
+  const isTaken = findTaken(project.getProjectFolderPath(), kRecordingsFolderName, project.getTakenRecordingIds());
+  const isFree = (name: string) => !isTaken(join(kRecordingsFolderName, name + kRecordingFileExtension));
+  const wanted = desired && portableFileName(desired);
+  if (wanted && isFree(wanted)) return wanted;
   for (let number = 1; ; number++) {
-    const name = desired ? `${desired} (${number})` : `Recording ${number}`;
+    const name = wanted ? `${wanted} (${number})` : `Recording ${number}`;
     if (isFree(name)) return name;
   }
 }

@@ -28,6 +28,9 @@ interface RegionTypePickerProps {
   className?: string;
 }
 
+/** What the user typed, as types are named: two that look alike would split the table. */
+const readTypeName = (text: string): string => text.trim().normalize('NFC');
+
 /** Choosing "New type" is up to the owner: a region of that type makes this a text field. */
 export function RegionTypePicker(props: RegionTypePickerProps) {
   const hadFocus = useRef(false);
@@ -52,7 +55,7 @@ function NewTypeField({ types, onCommitted, onBlur, className, hadFocus }: Picke
         placeholder="Define the region type"
         aria-label="Region type"
         suggestions={types.map(({ type }) => type)}
-        onValueCommit={onCommitted}
+        onValueCommit={text => onCommitted(types.some(({ type }) => type === text) ? text : readTypeName(text))}
         onBlur={onBlur}
       />
     </div>
@@ -100,7 +103,7 @@ export function createRegionType(name: string, types: RegionTypes): string | und
 
 /** With the name of another type it becomes that one. The names of what is no type get a number. */
 export function renameRegionType(newName: string, prototype: PrototypeRegion): void {
-  const name = newName.trim();
+  const name = readTypeName(newName);
   if (!prototype.isSpecificType() || name === '' || name === prototype.type) return;
   const types = getRegionTypes(getProject());
   const namesake = types?.items.find(other => other !== prototype && other.type === name);

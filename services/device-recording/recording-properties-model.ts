@@ -1,5 +1,6 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Tag } from 'libs/chart-dataset/tags';
+import { portableFileName } from 'libs/file-utility/file-naming';
 import { invokeAsyncUserAction } from 'libs/undohistory/index';
 import { kUndoHistoryCollapsibleActionTimeoutms } from 'libs/undohistory/undo-history-access';
 import { requireExists } from 'libs/utility/assert';
@@ -56,7 +57,7 @@ export class RecordingPropertiesModel {
   @observableRef private accessor typedName: { holder: RecordingHolder; before: string; name: string } | undefined;
   /** The last one that was handed over, until its drive has it. */
   private nameUnderWay: { holder: RecordingHolder; name: string } | undefined;
-  private pendingRename: { timeout: RequestTimeoutHandle; run: () => void } | undefined;
+  private pendingRename: { timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
 
   constructor(
     readonly project: FullProject,
@@ -118,8 +119,14 @@ export class RecordingPropertiesModel {
         if (this.typedName?.holder === holder && this.typedName.name === name) this.setTypedName(undefined);
       });
     };
-    if (immediate) run();
-    else this.pendingRename = { timeout: requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms), run };
+    if (immediate) {
+      run();
+      return;
+    }
+    // "Rat " and "Con" get other names. Whoever pauses there may be about to type "Rat 1" and "Control".
+    const isFinished = portableFileName(name) === name;
+    const timeout = isFinished ? requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms) : undefined;
+    this.pendingRename = { timeout, run };
   }
 
   /** The user has typed all of it. A name that cannot be used is given up. */

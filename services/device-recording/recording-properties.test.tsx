@@ -78,6 +78,17 @@ test('a name that is typed becomes the name of the file once, when it has come t
   expect(model.existingRecordingPath).toMatch(/Rat\.vtxrec$/);
 });
 
+test('a name that no file has on Windows is mended when it is typed to its end', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const rename = vi.spyOn(project, 'uaSetRecordingName');
+  model.setRecordingName('Con');
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  expect([rename.mock.calls, model.getRecordingName]).toEqual([[], 'Con']); // it may become "Control"
+  model.commitRecordingName();
+  await vi.waitFor(() => expect([recording.name, model.getRecordingName]).toEqual(['Con_', 'Con_']));
+});
+
 test('the last name that is typed counts, also while the drive is still at the one before', async () => {
   const rename = vi.spyOn(project, 'uaSetRecordingName');
   const { name } = recording;

@@ -38,7 +38,7 @@ export const SameSubjectOnAllChansControlSet = observer(function SameSubjectOnAl
             suggestions={options.subjectTagSuggestions}
             placeholder="Subject name"
             aria-label="Subject name"
-            onValueCommit={name => void subjects.uaSetAllChannelsSubject(name)}
+            onValueCommit={name => void subjects.uaSetAllChannelsSubject(name.trim())}
           />
         </RowValue>
       </Row>

@@ -30,7 +30,7 @@ const uaAddRecordingToProject = vi.fn(async () => {});
 const project = partialImpl<FullProject>({
   path: path.join(projectFolder, 'Study.vtxproj'),
   getProjectFolderPath: () => projectFolder,
-  isRecordingIdTaken: () => false,
+  getTakenRecordingIds: () => [],
   recordings: partialImpl<FullProject['recordings']>({ getRecordingHolder: () => undefined }),
   uaAddRecordingToProject,
 });

@@ -1,4 +1,5 @@
 /** Project packs are unpacked into projects of their own, beside those that the program makes. */
+import { portableFolderName } from 'libs/file-utility/file-naming';
 import { getPath } from 'libs/file-utility/path';
 import {
   getAllFoldersInDefaultProjectsLocation,
@@ -29,6 +30,7 @@ export async function importProject(packPath: Path): Promise<void> {
 
 /** The project that the pack becomes: named like the pack, or with a number when there is one of that name. */
 export function getTargetProjectPath(packPath: Path): Path {
-  const name = getFirstFreeProjectName(getProjectPackNameFromPath(packPath), getAllFoldersInDefaultProjectsLocation());
+  const nameOfPack = portableFolderName(getProjectPackNameFromPath(packPath));
+  const name = getFirstFreeProjectName(nameOfPack, getAllFoldersInDefaultProjectsLocation());
   return makeProjectFilePath(getPath().join(getDefaultProjectsPath(), name), name);
 }

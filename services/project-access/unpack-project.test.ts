@@ -16,11 +16,11 @@ const folder = fs.mkdtempSync(path.join(host.facts.documents, 'packs'));
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 afterEach(() => setHost(host));
 
-/** Names and texts; a name may be one that no honest archive has. */
+/** Names and texts; a name may be one that no honest archive has. A star makes a second file of the same name. */
 async function makePack(name: string, files: Record<string, string>): Promise<string> {
   const zip = new ZipFile();
   for (const [file, text] of Object.entries(files)) {
-    zip.addBuffer(Buffer.from(text), file.replaceAll('..', '__'), { compress: false });
+    zip.addBuffer(Buffer.from(text), file.replaceAll('..', '__').replace('*', ''), { compress: false });
   }
   zip.end();
   const parts: Buffer[] = [];
@@ -68,6 +68,11 @@ test.each([
     'leads out of the folder',
     { '../../evil.txt': 'x', 'a.vtxproj': 'a' },
     /^The file is damaged.* Get a new copy of it\.$/,
+  ],
+  [
+    'has two files that are one here',
+    { 'a.vtxproj': 'a', 'Recordings/Ruhe.vtxrec': 'x', 'Recordings/Ruhe.vtxrec*': 'y' },
+    /both are called "Ruhe\.vtxrec".*export it again\.$/,
   ],
   ['is no archive', undefined, /not a project pack/],
 ])('what %s leaves nothing behind', async (_, files, reason) => {

@@ -11,6 +11,13 @@ import type { HostError } from 'shell/host/host-error';
 const noSpace = () =>
   localise('unpack-project.no-space', 'There is not enough disk space available to import this project.');
 
+const haveSameName = (name: string) =>
+  localise(
+    'unpack-project.same-name',
+    'Two files of this project would become one: on this computer both are called "${0}", since capitals and accents are not told apart. Give one of them another name where the project comes from, and export it again.',
+    name,
+  );
+
 /**
  * Makes a project of a pack, in a folder that is not there yet. When that is cancelled, or the pack cannot be unpacked,
  * the folder is gone again. Fails or calls back, not both.
@@ -58,8 +65,9 @@ async function unpack(packPath: Path, folder: Path, run: LongRun): Promise<void>
   try {
     await getHost().readZip(packPath, folder, run);
   } catch (error) {
-    const { code } = error as HostError;
+    const { code, path = '' } = error as HostError;
     if (code === 'ENOSPC') throw new Error(noSpace(), { cause: error });
+    if (code === 'EEXIST') throw new Error(haveSameName(getPath().basename(path)), { cause: error });
     // Any other code comes from the file system, whose words name the file that is in trouble.
     if (code !== 'EIO') throw error;
     const text = 'The file is damaged, or was not made by this program. Get a new copy of it.';

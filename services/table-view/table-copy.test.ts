@@ -1,3 +1,4 @@
+import { typedNumber } from 'libs/components/number-text';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
@@ -22,7 +23,10 @@ beforeEach(async () => {
   // Two subjects may have a signal of the same name.
   opened.signals[1]?.setName('ECG');
 });
-afterEach(() => opened.close());
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await opened.close();
+});
 
 /** From the top, within one column. */
 function cellsOf(column: number): ValueCell[] {
@@ -102,6 +106,29 @@ test.each([
   ],
 ])('%s on the clipboard', (_, table, hasQuotedHeaders, text) => {
   expect(toClipboardText(table, hasQuotedHeaders)).toBe(text);
+});
+
+test('spreadsheets get decimal commas where their language has them, programs never', async () => {
+  opened.addRegion('1', 0, 0);
+  await opened.load();
+  const value = (text: string | undefined) => /\d[.,]\d{3}(?=\D|$)/.exec(text ?? '')?.[0][1];
+  const look = async () => {
+    const [displayed, graphpad, flattened] = [
+      await write('as-displayed'),
+      await write('graphpad'),
+      await write('flattened'),
+    ];
+    return [displayed[4], graphpad[1], flattened[1]?.replace(/(\.\d{3})\d+$/, '$1')].map(value);
+  };
+  expect(await look()).toEqual(['.', '.', '.']);
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5');
+  expect(await look()).toEqual([',', '.', '.']);
+  expect((await write('as-displayed'))[0]).toBe('\uFEFF;;No type');
+  expect(toClipboardText([['73.994', 'Δ\u00a0-0.5', '1.2e-7', '12:30:01.5', 'Rat 1.5', '405']], false)).toBe(
+    '73,994\tΔ\u00a0-0,5\t1,2e-7\t12:30:01.5\tRat 1.5\t405',
+  );
+  // As it is pasted into a field.
+  expect(typedNumber('73,994')).toBe(73.994);
 });
 
 test('each kind of selection is stored with the project', async () => {

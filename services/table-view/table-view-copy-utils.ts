@@ -13,7 +13,7 @@ import {
   getRectangularSelectionTableData,
   getTableTo2DAsDisplayed,
   type TextTable,
-  withoutFormula,
+  toSpreadsheetCell,
 } from './table-data-export/table-as-displayed';
 import { getTableViewAccess } from './table-view-access';
 
@@ -35,7 +35,7 @@ export async function copySelectionToClipboard(project: FullProject): Promise<vo
 export function toClipboardText(table: TextTable, hasQuotedHeaders: boolean): string {
   const write = (text: string) => {
     const [, quoted] = (hasQuotedHeaders && /^"(.*)"$/s.exec(text)) || [];
-    return quoted === undefined ? withoutFormula(text) : { value: withoutFormula(quoted), quoted: true };
+    return quoted === undefined ? toSpreadsheetCell(text) : { value: toSpreadsheetCell(quoted), quoted: true };
   };
   const rows = table.map(cells => [...cells]);
   return stringify(rows, { delimiter: '\t', eof: false, cast: { string: write } });

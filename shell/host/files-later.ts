@@ -83,7 +83,10 @@ async function moveFolder(from: Path, to: Path): Promise<void> {
     // A copy that fails half-way must not stand where the whole folder is expected.
     const unfinished = `${to}.${process.pid}.moving`;
     try {
-      await fs.cp(from, unfinished, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });
+      // Where capitals do not count, two files may become one, and the folder they come from goes.
+      const neverOverwrites = { force: false, errorOnExist: true };
+      const asItIs = { recursive: true, preserveTimestamps: true, verbatimSymlinks: true };
+      await fs.cp(from, unfinished, { ...asItIs, ...neverOverwrites });
       await fs.rename(unfinished, to);
     } catch (failure) {
       await fs.rm(unfinished, { recursive: true, force: true });

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { getHost } from './current-host';
 import { filesNow } from './files-now';
 import { filesNowForPages } from './files-now-for-pages';
@@ -168,6 +168,16 @@ describe('files, answered later', () => {
     await host.removeFolder(at('moved'));
     expect(host.exists(at('moved'))).toBe(false);
     expect(await host.places()).toContainEqual({ name: 'Documents', path: host.facts.documents, kind: 'folder' });
+  });
+
+  it('moves no folder to another drive where two of its files would become one', async () => {
+    fs.writeFileSync(at('sub', 'b'), 'mine');
+    vi.spyOn(fs.promises, 'rename').mockRejectedValueOnce(Object.assign(new Error(), { code: 'EXDEV' }));
+    // As one that was copied a moment ago is found on a drive that ignores capitals.
+    fs.mkdirSync(at(`moved.${process.pid}.moving`));
+    fs.writeFileSync(at(`moved.${process.pid}.moving`, 'b'), 'other');
+    await expect(host.moveFolder(at('sub'), at('moved'))).rejects.toThrow('already exists');
+    expect([fs.readFileSync(at('sub', 'b'), 'utf8'), fs.existsSync(at('moved'))]).toEqual(['mine', false]);
   });
 
   it('notes what would reach the desktop', async () => {

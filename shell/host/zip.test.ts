@@ -83,6 +83,15 @@ it.each(['../outside', '/outside'])('refuses an entry named %s and removes what 
   expect(fs.readdirSync(folder).sort()).toEqual(['bad.zip', 'root']);
 });
 
+it('overwrites no entry with another one that the disk takes for the same file', async () => {
+  const zip = new ZipFile();
+  for (const data of ['first', 'second']) zip.addBuffer(Buffer.from(data), 'a', { compress: false });
+  zip.end();
+  await pipeline(zip.outputStream, fs.createWriteStream(at('twice.zip')));
+  await expect(getHost().readZip(at('twice.zip'), at('copy'))).rejects.toMatchObject({ code: 'EEXIST' });
+  expect(fs.readdirSync(folder).sort()).toEqual(['root', 'twice.zip']);
+});
+
 it('fails for a file that is gone', async () => {
   const missing = [{ path: at('gone'), name: 'gone' }];
   await expect(getHost().writeZip(at('b.zip'), missing)).rejects.toMatchObject({ code: 'ENOENT' });

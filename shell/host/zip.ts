@@ -126,7 +126,8 @@ export async function readZip(file: Path, into: Path, run: LongRun = {}): Promis
       }
       await fs.mkdir(path.dirname(target), { recursive: true });
       const data = await zip.openReadStreamPromise(entry);
-      const output = createWriteStream(target);
+      // Where capitals do not count, two entries may be one file.
+      const output = createWriteStream(target, { flags: 'wx' });
       try {
         await opened(output);
         const report = throttled(share => run.progress?.(share, zip.entryCount, begun));

@@ -54,7 +54,7 @@ type Value = NonNullable<Annotation['metadata']>[string][string];
  */
 function numberComparison({ prefixedValue, prefix, units = '' }: Value, pattern: string, test: NumberTest): boolean {
   let value = Number.parseFloat(String(prefixedValue));
-  let wanted = typedNumber(pattern);
+  let wanted = typedNumber(pattern, true); // stored with the project: the same in every language
   const wantedUnit = /[^\d\s.,][^\d]*$/.exec(pattern)?.[0].trim();
   if (wantedUnit) {
     const plain = wantedUnit.slice(-units.length);

@@ -1,5 +1,6 @@
 import { ZorbelError } from 'engine/protocol/error';
 import { type ExportedBlock, type ExportedSection, kTextOf } from 'engine/protocol/export-messages';
+import { hasDecimalComma } from 'libs/utility/decimal-comma';
 import { getHost } from 'shell/host/current-host';
 import { getConnection } from '../current-connection';
 
@@ -21,7 +22,7 @@ export function copyAsText(section: ExportedSection): Promise<void> {
     );
   }
   return new Promise((resolve, reject) =>
-    getConnection().request(kTextOf, { section }, (error, text = '') => {
+    getConnection().request(kTextOf, { section, hasDecimalComma: hasDecimalComma() }, (error, text = '') => {
       if (error) reject(error);
       else resolve(getHost().copyText(text));
     }),

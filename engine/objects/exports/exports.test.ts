@@ -245,6 +245,9 @@ test('a selection is copied as text, unless it is too long', async () => {
     '0.2\t\t-1',
     '',
   ]);
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValueOnce('1,5');
+  await dataset.copySelectionIntoClipboardAsText(0, 1, 0, 3, ['0', '1']);
+  expect(copyText.mock.lastCall?.[0]).toContain('\n0,1\t0,125\t\n0,2\t\t-1\n');
   copyText.mockClear();
   for (const [from, to] of [
     [1, 1],

@@ -129,6 +129,10 @@ test('imports and a new recording at once have files of their own; one that cann
     ]),
   );
 
+  const inCapitals = path.join(engine.folder, 'a', 'RECORDING 2.qeldat');
+  fs.renameSync(sources[1]!, inCapitals);
+  expect((await importFile(inCapitals)).id).toBe('Recordings/RECORDING 2 (3).vtxrec');
+
   const before = fs.readdirSync(path.join(engine.folder, 'Recordings'));
   const damaged = new Database(sources[0]!);
   damaged.exec(`update block set finished = 0, setup = ''`);

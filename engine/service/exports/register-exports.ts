@@ -53,7 +53,9 @@ export function registerExports(
   service.answer(kExport, ({ id, ...job }) =>
     cancellable(id, signal => exportSamples(job, signal, progress => service.send(kExportProgress, { id, progress }))),
   );
-  service.answer(kTextOf, ({ section }) => exportSamples({ format: ExportFormat.kText, sections: [section] }));
+  service.answer(kTextOf, ({ section, hasDecimalComma }) =>
+    exportSamples({ format: ExportFormat.kText, sections: [section], hasDecimalComma }),
+  );
   service.answer(kPackFiles, ({ id, path, files: packed }) =>
     cancellable(id, signal =>
       withThread(async calculator => {

@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import { type ExportedSection, ExportFormat } from 'engine/protocol/export-messages';
+import { writeDecimalCommas } from 'libs/utility/decimal-comma';
 import { freeBytes } from '../storage/may-write';
 import type { SampleAccess } from '../workers/work';
 import { CopiedResults } from './copied-results';
@@ -13,6 +14,8 @@ export interface ExportJob {
   path?: string;
   format: ExportFormat;
   sections: ExportedSection[];
+  /** In the answer; files have points. */
+  hasDecimalComma?: boolean;
 }
 
 interface Writer {
@@ -34,7 +37,7 @@ const kWriters: Readonly<Record<ExportFormat, Writer>> = {
  * early leaves nothing behind.
  */
 export async function runExport(
-  { path: target, format, sections }: ExportJob,
+  { path: target, format, sections, hasDecimalComma = false }: ExportJob,
   access: SampleAccess,
   tellProgress: (progress: number) => void,
 ): Promise<string> {
@@ -57,7 +60,8 @@ export async function runExport(
   if (target === undefined) {
     const pieces: string[] = [];
     await writeSections(undefined, sections, access, (text, count) => {
-      pieces.push(text.toString());
+      const piece = text.toString();
+      pieces.push(hasDecimalComma ? writeDecimalCommas(piece) : piece);
       return wrote(count);
     });
     return pieces.join('');

@@ -11,6 +11,7 @@ import {
 } from 'engine/protocol/file-messages';
 import type { StoredAnnotation } from 'engine/protocol/records';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
+import { findAlike } from 'libs/utility/alike-names';
 import type { FromFiles } from '../files-thread/messages';
 import type { MemoryBudget } from '../memory-budget';
 import { ChunkCache } from '../samples/chunk-cache';
@@ -546,9 +547,16 @@ export class Files {
     }
   }
 
-  /** A recording keeps its name, also when somebody has moved its file away. */
-  private readonly isTaken = (file: string): boolean =>
-    fs.existsSync(file) || this.find(file) !== undefined || this.missing.has(file);
+  /**
+   * Whether a new recording cannot have the name, since another has it or one that is alike: the project may travel to where these
+   * are one file. A recording keeps its name, also when somebody has moved its file away.
+   */
+  private readonly isTaken = (file: string): boolean => {
+    const folder = path.dirname(file);
+    const names = fs.existsSync(folder) ? fs.readdirSync(folder) : [];
+    const known = [...this.missing, ...[...this.entries.values()].map(entry => entry.file.database.path)];
+    return findAlike([...names.map(name => path.join(folder, name)), ...known], file) !== undefined;
+  };
 
   private entry(number: number): Entry {
     const entry = this.entries.get(number);

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
+import { portableFileName } from 'libs/file-utility/file-naming';
 import { DatabaseFile, giveName } from './database-file';
 import { freeFileName, makeEmpty, makeFolderFor, resolveRecording } from './project-paths';
 
@@ -12,7 +13,7 @@ export async function importRecording(
   isTaken: (file: string) => boolean,
 ): Promise<{ file: string; id: string }> {
   needRecording(source);
-  const wanted = resolveRecording(folder, `Recordings/${path.parse(source).name}.vtxrec`);
+  const wanted = resolveRecording(folder, `Recordings/${portableFileName(path.parse(source).name)}.vtxrec`);
   const unfinished = path.join(path.dirname(wanted), `${randomUUID()}.vtxrec.tmp`);
   try {
     makeFolderFor(wanted);

@@ -1,4 +1,5 @@
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
+import { normaliseName } from 'libs/utility/alike-names';
 import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
@@ -47,8 +48,13 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       return;
     }
     // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
-    const known = { getRecordingHolder: (id: string) => project.mayHaveRecording(id) };
-    const chooseId = () => freeRecordingId(project.getProjectFolderPath(), known, this.recordingId, holder.recordingId);
+    const chooseId = () =>
+      freeRecordingId(
+        project.getProjectFolderPath(),
+        project.getKnownRecordingIds(),
+        this.recordingId,
+        holder.recordingId,
+      );
     await this.renameInTurn(holder, chooseId);
   }
 
@@ -112,11 +118,11 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   /** A recording may have stayed for its data when the step that made it was undone, and has the name now. */
   private freeId(id: string, presentId: string): string {
     const project = this.getProject();
-    const { recordings } = project;
-    const isThere = ({ recordingId }: { recordingId: string }) =>
-      recordingId !== presentId && recordingId.toLowerCase() === id.toLowerCase();
-    if (!recordings.recordingHolders.some(isThere)) return id;
-    const free = freeRecordingId(project.getProjectFolderPath(), recordings, id, presentId);
+    const others = project.recordings.recordingHolders
+      .map(({ recordingId }) => recordingId)
+      .filter(recordingId => recordingId !== presentId);
+    if (!others.some(other => normaliseName(other) === normaliseName(id))) return id;
+    const free = freeRecordingId(project.getProjectFolderPath(), others, id, presentId);
     if (free !== id) getStoredHistory().useOtherName?.(this, id, free);
     return free;
   }

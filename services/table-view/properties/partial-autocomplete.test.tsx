@@ -122,3 +122,19 @@ test('who has a button add an operator goes on typing behind it', async () => {
   await userEvent.keyboard('wo');
   expect([field.value, document.activeElement]).toEqual(['(+wo', field]);
 });
+
+test('nothing is said of an expression before it is read', async () => {
+  const column = observable({ calculationExpression: '1', calculationValidityMessage: 'Calculation is valid' });
+  const model = { activeColumn: column, channelIdentifierSuggestions: [], regionTypeMenu: [], change() {} };
+  renderInTheme(<TableFunctionProperties model={partialImpl<TableCalculatedColumnPropertiesImpl>(model)} />);
+  const isSaid = () => screen.getByText('Calculation is valid').parentElement?.style.visibility === 'visible';
+  const field = screen.getByRole('textbox');
+  const said = [isSaid()];
+  for (const text of ['1*1,5', '1']) {
+    fireEvent.change(field, { target: { value: text } });
+    said.push(isSaid());
+  }
+  fireEvent.change(field, { target: { value: '1*1,5' } });
+  fireEvent.blur(field);
+  expect([...said, isSaid()]).toEqual([true, false, true, true]);
+});

@@ -7,7 +7,7 @@ import { TextArea } from 'libs/components/text-area';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ComponentProps, useEffect, useRef } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { kDelimiters } from '../table/calculated-column-expression';
 import { type TextBox, withPartialAutocomplete } from './partial-autocomplete';
 import type { TableCalculatedColumnPropertiesImpl } from './table-calculated-column-properties-model';
@@ -37,8 +37,10 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
     const { activeElement } = tools.current?.ownerDocument ?? {};
     if (activeElement && tools.current?.contains(activeElement)) box.current?.focus();
   }, [model?.activeColumn?.calculationExpression]);
+  const [typed, setTyped] = useState<string>();
   if (!model) return null;
   const { activeColumn: column, channelIdentifierSuggestions } = model;
+  const isRead = typed === undefined || typed === column?.calculationExpression;
   const chooseRegion = localise('table-function.choose-region', 'Choose region');
   return (
     <Column>
@@ -66,7 +68,9 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             suggestions={channelIdentifierSuggestions}
             placeholder={localise('table-function.placeholder', 'Type the name of a column, or choose one above')}
             delimiters={[...kDelimiters]}
+            onValueChange={setTyped}
             onValueCommit={text => {
+              setTyped(undefined);
               // An empty field tells of its text whenever it is left.
               if (text !== column.calculationExpression)
                 model.change(column, () => column.uaSetCalculationExpression(text));
@@ -74,8 +78,8 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
           />
           <Validity
             data-valid={column.calculationIsValid || undefined}
-            // Nothing is wrong with a calculation that is still to be written.
-            style={{ visibility: column.calculationValidityMessage ? 'visible' : 'hidden' }}
+            // Nothing is wrong with a calculation that is still to be written, and nothing known of one that is being typed.
+            style={{ visibility: isRead && column.calculationValidityMessage ? 'visible' : 'hidden' }}
           >
             <Glyph iconId={column.calculationIsValid ? 'vki vki-tick' : 'vki vki-cross'} />
             <span>{column.calculationValidityMessage}</span>

@@ -1,6 +1,7 @@
 /** The table as a text table that looks like the one on screen, whole or narrowed to what is selected. */
 import { stringify } from 'csv-stringify/browser/esm/sync';
 import { shownUnits } from 'libs/range-calc/units-text';
+import { hasDecimalComma, writeDecimalCommas } from 'libs/utility/decimal-comma';
 import type { TableCalculatedColumn } from '../table/calculated-column';
 import type { RectangularSelectionDescriptor } from '../table/rectangular-selection';
 import { type CellModel, getTableCellValue } from '../table/table-cells';
@@ -29,17 +30,27 @@ export interface RowHeader {
  * Names come from whoever made the project. A spreadsheet takes some for formulas, and these can send the other cells away;
  * "-dP/dt" is none.
  */
-export const withoutFormula = (text: string): string => (/^([=@]|[+-].*[(|!])/s.test(text) ? `'${text}` : text);
+const withoutFormula = (text: string): string => (/^([=@]|[+-].*[(|!])/s.test(text) ? `'${text}` : text);
 
-/** As spreadsheets write it. */
-const kCsvFormat = { delimiter: ',', record_delimiter: 'windows', cast: { string: withoutFormula } } as const;
+/** A text as a cell, for the spreadsheets that people have here. */
+export const toSpreadsheetCell = (text: string): string =>
+  hasDecimalComma() ? writeDecimalCommas(withoutFormula(text)) : withoutFormula(text);
+
+/** As these write it themselves. */
+const getCsvFormat = () =>
+  ({
+    delimiter: hasDecimalComma() ? ';' : ',',
+    record_delimiter: 'windows',
+    cast: { string: toSpreadsheetCell },
+  }) as const;
 const kNoVisibleChannels = 'No visible channels';
 
 export const getTableCsvAsDisplayed = (structure: TableStructure, dataAccess: TableDataAccess): string =>
-  stringify(columnHeadersTo2D(structure, dataAccess).map(copy), kCsvFormat) + rowsToCSVString(structure, dataAccess);
+  stringify(columnHeadersTo2D(structure, dataAccess).map(copy), getCsvFormat()) +
+  rowsToCSVString(structure, dataAccess);
 
 export const rowsToCSVString = (structure: TableStructure, dataAccess: TableDataAccess): string =>
-  stringify(getDataRows(structure, dataAccess, getRowHeadersColumn(structure, dataAccess)).map(copy), kCsvFormat);
+  stringify(getDataRows(structure, dataAccess, getRowHeadersColumn(structure, dataAccess)).map(copy), getCsvFormat());
 
 const copy = (cells: readonly string[]): string[] => [...cells];
 

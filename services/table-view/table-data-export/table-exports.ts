@@ -1,15 +1,22 @@
 /** The forms in which the table is written to a file. */
 import { localise } from 'libs/localisation/localise';
+import { hasDecimalComma } from 'libs/utility/decimal-comma';
 
 export const kTableExports = ['as-displayed', 'graphpad', 'flattened'] as const;
 export type TableExport = (typeof kTableExports)[number];
+
+const kDecimalCommaText = localise(
+  'table-exports.decimal-comma',
+  ' As in your language, numbers have a decimal comma, and semicolons stand between the cells. The other forms keep points and commas, for programs.',
+);
 
 export const kTableExportText: Readonly<Record<TableExport, { short: string; long: string }>> = {
   'as-displayed': {
     short: localise('table-exports.as-displayed.short', 'Export table as displayed'),
     long: localise(
       'table-exports.as-displayed.long',
-      'The table as you see it: groups, subjects and region types stand where they are on screen.',
+      'The table as you see it, for a spreadsheet: groups, subjects and region types stand where they are on screen.${0}',
+      hasDecimalComma() ? kDecimalCommaText : '',
     ),
   },
   graphpad: {
