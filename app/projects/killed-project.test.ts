@@ -109,6 +109,14 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
     const text = `${step}`;
     const holder = anyOf(recordings.recordingHolders);
     const recording = holder?.recording;
+    // In a new recording if there is one, and undone before the save that begins with the data is written.
+    const recordAndUndo = () => {
+      const recorded = recordings.recordingHolders.at(-1);
+      if (!recorded) return undefined;
+      history.onDataBegin(recorded.recordingId);
+      recorded.record();
+      return history.undo();
+    };
     const edit = () => recording?.notes.length && recording.uaEdit(random(recording.notes.length), text);
     const steps: (() => unknown)[] = [
       () => recordings.recordingHolders.length < 4 && project.createSession(),
@@ -129,6 +137,8 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
       () => dialogs[random(2)]?.start(),
       () => dialogs[random(2)]?.discard(),
       () => new Notebook().uaDraftTitle(text),
+      recordAndUndo,
+      recordAndUndo,
       history.undo,
       history.undo,
       history.undo,
@@ -181,6 +191,7 @@ async function redoAll({ actionsHistory, projectModel }: WorkspaceProject, state
   const before = history.currentPositionIndex;
   while (history.currentPositionIndex < history.actions.length - 1) {
     const next = history.currentPositionIndex + 1;
+    if (!history.canRedo) break; // a recording with new data stays
     await history.redo();
     const { recordings } = projectModel!;
     const what = `${at}: ${describeRecord(history.actions[next]!)}`;

@@ -3,8 +3,10 @@ import { basename, dirname } from 'node:path';
 import { DatabaseFile } from 'engine/service/storage/database-file';
 import { startEngine } from 'engine/testing/start-engine';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
+import { UndoMetaAction } from 'libs/undohistory/meta-actions';
 import { AddNoteAction } from 'libs/undohistory/testing/notebook';
 import { UndoHistoryCAFEventIds, UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
@@ -156,6 +158,51 @@ test('steps are saved when data begin that come after them, so that a crash neve
   history().undo();
   expect(recordingLines()).toEqual(['UndoV2 Set title to before the save has ended']);
 });
+
+test.each([
+  ['before', true],
+  ['after', false],
+])('an undo gets the same answer after a kill when data were recorded %s it', async (when, mustLeave) => {
+  const answers: unknown[] = [];
+  vi.spyOn(AddNoteAction.prototype, 'undo').mockImplementation(function (this: AddNoteAction) {
+    answers.push(getStoredHistory().mustLeaveData?.(this));
+  });
+  recording.uaAdd('a');
+  await session.saveDuringSession();
+  const { recordingHolders } = session.projectModel!.recordings as NotesRecordings;
+  if (when === 'before') recordingHolders[0]!.record();
+  history().undo();
+  if (when === 'after') recordingHolders[0]!.record(); // The save that begins with them is not written yet.
+  await session.close();
+  await open();
+  expect(answers).toEqual([mustLeave, mustLeave]);
+});
+
+test.each(['this version', 'an earlier one'])(
+  'a recording that has stayed for its data when %s has undone its making is there after a kill',
+  async version => {
+    if (version !== 'this version') {
+      const { write } = UndoMetaAction.prototype;
+      vi.spyOn(UndoMetaAction.prototype, 'write').mockImplementation(function (this: UndoMetaAction) {
+        return { ...write.call(this), leavesData: undefined };
+      });
+    }
+    await session.projectModel!.createSession();
+    const idsOf = ({ projectModel }: WorkspaceProject) =>
+      (projectModel!.recordings as NotesRecordings).openedRecordings.map(({ id }) => id);
+    const ids = idsOf(session);
+    (session.projectModel!.recordings as NotesRecordings).recordingHolders[1]!.record();
+    await history().undo();
+    recording.uaAdd('afterwards');
+    await session.close();
+    await open();
+    expect([idsOf(session), recording.notes, history().actions.length]).toEqual([ids, ['afterwards'], 1]);
+    await session.save();
+    await session.close({ isSaved: true });
+    await open();
+    expect(idsOf(session)).toEqual(ids);
+  },
+);
 
 test('what changes without an action is saved a moment later', async () => {
   const { projectModel } = session;

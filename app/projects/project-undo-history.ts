@@ -6,7 +6,7 @@ import {
   isRenameAction,
 } from 'libs/undohistory/persistent-action-queries';
 import { reportActionFailure } from 'libs/undohistory/report-action-failure';
-import { type ResolvedActionStack, resolveActionStack } from 'libs/undohistory/resolve-action-stack';
+import { type RecoveryStage, resolveInStages } from 'libs/undohistory/resolve-action-stack';
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
@@ -83,8 +83,10 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     this.putAsideRecordings(done.filter(isDeleteRecordingAction), 'deleted');
     const records = this.renames?.records ?? [];
     await this.giveBackFiles(new Set(records.flatMap(record => this.renames?.savedIdOf(record) ?? [])));
-    const resolved = this.mergeActions(records, saved);
-    const known = new Set(resolved.history.actions.map(describeRecord));
+    const stages = this.mergeActions(records, saved);
+    const known = new Set(
+      (stages.at(-1)?.history ?? saved).actions.map(action => describeRecord(action as AnyUserAction)),
+    );
     let numApplied = 0;
     const catchUp = async () => {
       for (const holder of [...this.project.recordings.recordingHolders, ...this.project.recordingsToDelete]) {
@@ -93,20 +95,21 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     };
 
     await catchUp();
-    const { actions, lastDoneIndex, indexToUndoTo, history } = resolved;
-    if (records.length > 0) this.setActions({ actions, indexToDoTo: lastDoneIndex });
-    for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
-      const action = actions[i];
-      await this.replay(action, true);
-      this.setCurrentPosition(i - 1);
-      if (action && isDeleteRecordingAction(action)) await catchUp();
-    }
-    if (records.length > 0) this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
-    for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
-      const action = history.actions[i];
-      await this.replay(action, false);
-      this.setCurrentPosition(i);
-      if (action && isCreateRecordingAction(action)) await catchUp();
+    for (const { actions, lastDoneIndex, indexToUndoTo, history, leavesData } of stages) {
+      this.setActions({ actions, indexToDoTo: lastDoneIndex });
+      for (let i = lastDoneIndex; i > indexToUndoTo; i--) {
+        const action = actions[i];
+        await this.replay(action, true, leavesData);
+        this.setCurrentPosition(i - 1);
+        if (action && isDeleteRecordingAction(action)) await catchUp();
+      }
+      this.setActions({ actions: history.actions, indexToDoTo: indexToUndoTo });
+      for (let i = indexToUndoTo + 1; i <= history.indexToDoTo; i++) {
+        const action = history.actions[i];
+        await this.replay(action, false);
+        this.setCurrentPosition(i);
+        if (action && isCreateRecordingAction(action)) await catchUp();
+      }
     }
     this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostSubject(action)));
     for (const holder of this.project.recordings.recordingHolders) {
@@ -139,18 +142,23 @@ export class ProjectUndoHistory extends StoredUndoHistory {
 
   /** Applies the recording's own lines, which do not become part of the project's history, and answers what was applied. */
   private async applyAnyIncrementalActions(storage: RecordingStorage): Promise<AnyUserAction[]> {
-    const { actions, lastDoneIndex, indexToUndoTo, indexToDoTo } = resolveActionStack(
-      storage.readActionsFromIncremental(),
-    );
-    if (actions.length === 0) return [];
+    const stages = resolveInStages(storage.readActionsFromIncremental());
+    if (stages.length === 0) return [];
     logToFileAndConsole('Found a recording with an incremental stream containing actions');
+    const applied: AnyUserAction[] = [];
+    for (const stage of stages) applied.push(...(await this.applyStage(stage)));
+    return applied;
+  }
+
+  private async applyStage(stage: RecoveryStage): Promise<AnyUserAction[]> {
+    const { actions, lastDoneIndex, indexToUndoTo, indexToDoTo, leavesData } = stage;
     const undone = actions.slice(indexToUndoTo + 1, lastDoneIndex + 1).toReversed();
     const done = actions.slice(lastDoneIndex + 1, indexToDoTo + 1);
     if (undone.length > 0) {
       const isAtEnd = this.currentPositionIndex === this.actions.length - 1;
       await logAround(isAtEnd ? 'undoing actions' : 'undoing actions outside history', async () => {
         for (const action of undone) {
-          await this.recoverWithErrorHandling(action, true);
+          await this.recoverWithErrorHandling(action, true, leavesData);
           action.setFlag(UserActionFlags.kUndoneOutsideProject);
         }
       });
@@ -168,7 +176,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
    * What the project's lines make of the saved history. Lines of recordings that are missing, or whose own lines differ, are
    * marked; those recordings are out of step from then on.
    */
-  private mergeActions(records: readonly StoredAction[], saved: ProjectSessionUndoHistory): ResolvedActionStack {
+  private mergeActions(records: readonly StoredAction[], saved: ProjectSessionUndoHistory): RecoveryStage[] {
     const merged = [...records];
     const numTaken = new Map<RecordingStorage, number>();
     const linesOf = this.readRecordingLines(records);
@@ -192,7 +200,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       numTaken.set(storage, next + 1);
     }
     const { actions, indexToDoTo } = saved;
-    return resolveActionStack(merged, { actions: actions as AnyUserAction[], lastDoneIndex: indexToDoTo });
+    return resolveInStages(merged, { actions: actions as AnyUserAction[], lastDoneIndex: indexToDoTo });
   }
 
   private readRecordingLines(records: readonly StoredAction[]): Map<RecordingStorage, RecordingLines> {
@@ -258,7 +266,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   }
 
   /** Does or undoes one step of the project's history, unless its recording has its own way. */
-  private async replay(action: AnyUserAction | undefined, isUndo: boolean): Promise<void> {
+  private async replay(action: AnyUserAction | undefined, isUndo: boolean, leavesData?: boolean): Promise<void> {
     if (!action) return;
     if (isRecordingUserAction(action)) {
       const storage = action.storage as RecordingStorage | undefined;
@@ -271,7 +279,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
         return;
       }
     }
-    await this.recoverWithErrorHandling(action, isUndo);
+    await this.recoverWithErrorHandling(action, isUndo, leavesData);
   }
 
   /**
@@ -295,8 +303,9 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   }
 
   /** A failure is reported and marks the action; what follows is done all the same. */
-  private async recoverWithErrorHandling(action: AnyUserAction, isUndo: boolean): Promise<void> {
-    this.restored.add(action);
+  private async recoverWithErrorHandling(action: AnyUserAction, isUndo: boolean, leavesData?: boolean): Promise<void> {
+    if (isUndo && this.onLostData.has(action)) return;
+    this.restored.set(action, leavesData);
     try {
       await this.setActionDependencies(action);
       if (!isUndo && isOnLostData(action)) {

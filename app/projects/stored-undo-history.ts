@@ -68,8 +68,13 @@ const isSameState = (a: RecordedSoFar, b: RecordedSoFar): boolean => a.begun ===
  * a line that undoes what was written before.
  */
 export class StoredUndoHistory extends UndoHistory {
-  /** Being done again or undone from their lines, which stay the only ones. Whatever else is done meanwhile gets its own. */
-  protected readonly restored = new Set<AnyUserAction>();
+  /**
+   * Being done again or undone from their lines, which stay the only ones. Whatever else is done meanwhile gets its own. With each, what its
+   * line says of data that it must leave.
+   */
+  protected readonly restored = new Map<AnyUserAction, boolean | undefined>();
+  /** Of the newest undo, when it has asked. */
+  private leavesData = false;
   readonly lastActionTimer = new ActionTimer();
   /** Of lines that the saved project does not contain. */
   unsavedRenames: readonly RenameRecord[] = [];
@@ -247,13 +252,14 @@ export class StoredUndoHistory extends UndoHistory {
     this.withErrorHandling(action, () => this.requireChangeable(action));
     // Its line must stand before that of its undoing.
     this.commitAnyUnfinishedAction(true);
+    this.leavesData = false;
     void this.setActionDependencies(action);
     this.notifyCAF(EventIds.kActionPreUndo, action);
     this.notifyCAF(EventIds.kActionPreDoUndoRedo, action);
   }
 
   override postUndo(action: AnyUserAction): unknown {
-    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action));
+    this.tellAndStore(EventIds.kActionPostUndo, action, new UndoMetaAction(action, this.leavesData));
     return this.postExecuteComplete(action);
   }
 
@@ -427,6 +433,10 @@ export class StoredUndoHistory extends UndoHistory {
 
   hasDataSince(action: AnyUserAction): boolean {
     return this.countBlocks(action).begun > this.countWhenDone(action).ended;
+  }
+  mustLeaveData(action: AnyUserAction, getsData = false): boolean {
+    this.leavesData = this.restored.get(action) ?? (getsData || this.hasDataSince(action));
+    return this.leavesData;
   }
   noteRecorded(action: AnyUserAction): void {
     action.recordedThen ??= this.findRecordingOf(action)?.dataset.recordedSoFar;

@@ -26,7 +26,7 @@
  *       return new RenameLaneAction({ recording: this.recording, inputs: { laneId: this.id, name } });
  *     }
  *
- * - An undo never takes away or spoils what was recorded since: `getStoredHistory().hasDataSince(this)` says whether there is any.
+ * - An undo never takes away or spoils what was recorded since: `getStoredHistory().mustLeaveData(this)` says whether there is any.
  * - A step that the program does by itself sets `leavesUndone`, so that the user can still redo what he had undone.
  * - Keep ids and plain values, never objects of the model: the action may run again in another session, on other objects.
  * - `undo` restores exactly what `do` changed. Check everything before the first change; a `do` that fails after one takes

@@ -14,6 +14,7 @@ import { readSimpleUserAction, writeUserAction } from './user-action-read';
 import { registerUserAction } from './user-action-registry';
 
 const MetaActionSchema = z.looseObject({ userActionReference: PluginSchema.loose() });
+const UndoSchema = z.looseObject({ leavesData: z.boolean().optional() });
 
 export abstract class MetaActionBase extends UserActionBaseV2 {
   constructor(
@@ -47,6 +48,22 @@ export abstract class MetaActionBase extends UserActionBaseV2 {
 
 export class UndoMetaAction extends MetaActionBase {
   static override readonly _typeId_ = kUndoTypeId;
+
+  constructor(
+    action: AnyUserAction,
+    /** It has left something as it was, for the sake of data recorded since. Records of earlier versions do not tell. */
+    public leavesData: boolean | undefined = false,
+  ) {
+    super(action);
+  }
+
+  override write(): JsonObject {
+    return { ...super.write(), leavesData: this.leavesData };
+  }
+  override read(data: JsonObject, deserialize: Deserialize): void {
+    super.read(data, deserialize);
+    this.leavesData = UndoSchema.parse(data).leavesData;
+  }
 
   getHistoryActionType(): HistoryActionType {
     return HistoryActionType.undo;

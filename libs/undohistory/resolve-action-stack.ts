@@ -1,8 +1,8 @@
 import { logToFileAndConsole } from 'libs/varn-log/log';
-import type { MetaActionBase } from './meta-actions';
+import type { MetaActionBase, UndoMetaAction } from './meta-actions';
 import { isRedoMetaAction, isUndoMetaAction } from './meta-actions-queries';
 import { forgetRename } from './other-names';
-import { isRecordingUserAction } from './persistent-action-queries';
+import { isCreateRecordingAction, isRecordingUserAction } from './persistent-action-queries';
 import type { StoredAction } from './stored-actions';
 import { UserActionFlags } from './undohistory-interfaces';
 import type { AnyUserAction } from './user-action';
@@ -91,6 +91,44 @@ export function resolveActionStack(sequence: Iterable<StoredAction>, saved?: Sav
     history: { actions: stack, indexToDoTo: position },
     mismatchedMetaActions,
   };
+}
+
+export interface RecoveryStage extends ResolvedActionStack {
+  /** Whether what it undoes has left something for the sake of new data. Unknown when an earlier version has undone it. */
+  leavesData: boolean | undefined;
+}
+
+/**
+ * An undo that has left something for the sake of new data does not cancel its action: what is there now comes from both, and both
+ * have to be done again. So each of these is a stage by itself. The stages bring the document up to date one after the other.
+ */
+export function resolveInStages(sequence: Iterable<StoredAction>, saved?: SavedActionStack): RecoveryStage[] {
+  const stages: RecoveryStage[] = [];
+  let before = saved;
+  let lines: StoredAction[] = [];
+  const endStage = () => {
+    if (lines.length === 0) return;
+    const undo = lines.find(isUndoMetaAction) as UndoMetaAction | undefined;
+    const resolved = resolveActionStack(lines, before);
+    stages.push({ ...resolved, leavesData: undo?.leavesData });
+    before = { actions: resolved.history.actions, lastDoneIndex: resolved.history.indexToDoTo };
+    lines = [];
+  };
+  for (const line of sequence) {
+    const standsAlone = mayLeaveData(line);
+    if (standsAlone) endStage();
+    lines.push(line);
+    if (standsAlone) endStage();
+  }
+  endStage();
+  return stages;
+}
+
+/** Where an earlier version does not tell, a recording must not get lost. */
+function mayLeaveData(line: StoredAction): boolean {
+  if (!isUndoMetaAction(line)) return false;
+  const { leavesData, userActionReference } = line as UndoMetaAction;
+  return leavesData ?? isCreateRecordingAction(userActionReference);
 }
 
 function matches(entry: AnyUserAction | undefined, action: AnyUserAction): boolean {

@@ -172,6 +172,14 @@ test('a recording that is sampling, or is copied by a schedule, stays', async ()
   expect(ids()).toHaveLength(1);
   await project.uaSetRecordingName(recordings.recordingHolders[0], 'Rat');
   expect(state.sourceRecordingId).toBe('Rat.vtxrec');
+
+  // One that the schedule has made lets the user undo what he had done before, and stays as well.
+  await project.createSessionFromRecordingAsync(recording, { leavesUndone: true });
+  setSourceRecordingId(ids()[1]!);
+  Object.assign(history, { mustLeaveData: (_action: object, getsData: boolean) => getsData });
+  await history.undo();
+  expect([ids(), history.undoDescription]).toEqual([['Rat.vtxrec', state.sourceRecordingId], 'Set recording name']);
+  Object.assign(history, { mustLeaveData: undefined });
 });
 
 test('a rename is announced before it is done, whichever way', async () => {

@@ -9,9 +9,15 @@ import {
 import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api';
 import type { MenuItemTemplate, SidebarPanel, ToolbarTool } from 'libs/service-api/service-api-interfaces';
-import { getUndoHistory, invokeAsyncUserAction, undoHistoryExists } from 'libs/undohistory/undo-history-access';
+import {
+  getUndoHistory,
+  invokeAsyncUserAction,
+  tempUndoHistoryIsActive,
+  undoHistoryExists,
+} from 'libs/undohistory/undo-history-access';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { makeSidebarTabItem } from 'libs/varn-sidebar/sidebar-tab-item';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { HistoryControls } from './history-controls';
 import { HistoryNavigation } from './history-navigation';
 import { getWorkspaceProject } from './project-history';
@@ -29,6 +35,8 @@ export class ServiceImpl extends ServiceBase {
     // That of a dialog, while one is open that has its own.
     const history = getUndoHistory();
     const { undoDescription, redoDescription, canUndo, canRedo } = history;
+    // Nobody would see what changes behind the list of projects.
+    const isCovered = getAppModalAccess().active !== undefined && !tempUndoHistoryIsActive();
     return [
       {
         label: kCommonTxtMenuEdit,
@@ -38,7 +46,7 @@ export class ServiceImpl extends ServiceBase {
             id: 'undo',
             label: `${kCommonTxtMenuUndo} ${undoDescription}`,
             accelerator: 'CmdOrCtrl+Z',
-            enabled: canUndo,
+            enabled: canUndo && !isCovered,
             priority: 15,
             click: () => invokeAsyncUserAction(history.undo),
           },
@@ -46,7 +54,7 @@ export class ServiceImpl extends ServiceBase {
             id: 'redo',
             label: `${kCommonTxtMenuRedo} ${redoDescription}`,
             accelerator: 'CmdOrCtrl+Shift+Z',
-            enabled: canRedo,
+            enabled: canRedo && !isCovered,
             priority: 15,
             click: () => invokeAsyncUserAction(history.redo),
           },

@@ -10,6 +10,7 @@ import { ActionType } from 'libs/undohistory/undohistory-interfaces';
 import { getHelpPanelModel } from 'libs/varn-help/help-panel-model';
 import { AuditHistory } from 'libs/varn-project/audit-history';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { HistoryControls } from './history-controls';
 import { HistoryNavigation } from './history-navigation';
@@ -55,6 +56,9 @@ it('undoes and redoes from the toolbar, and the project also under a dialog', as
     ['Undo Add note', true],
     ['Redo ', false],
   ]);
+  getAppModalAccess().setActiveModal({}, () => null); // such as the list of projects
+  expect(editItems()?.map(([, isEnabled]) => isEnabled)).toEqual([false, false]);
+  getAppModalAccess().dismissActiveModal();
   setProjectManager(undefined);
   expect(new ServiceImpl('History').getMenu()).toEqual([]);
 });

@@ -61,10 +61,7 @@ export class SignalSamplingSettingsCompositeAction extends RecordingUserActionV2
     return this.apply(this.original, this.newSettings);
   }
   undo(): Promise<void> {
-    const history = getStoredHistory();
-    // One that had left the zeros was saved with that: no line of it is done again.
-    const keepsZeros = !history.isRestoring?.(this) && history.hasDataSince?.(this);
-    return this.apply(this.newSettings, this.original, keepsZeros);
+    return this.apply(this.newSettings, this.original, getStoredHistory().mustLeaveData?.(this));
   }
   private apply(from: string, to: string, keepsZeros = false): Promise<void> {
     return handleResumeSuspend(this.getRecording(), async deviceManager => {

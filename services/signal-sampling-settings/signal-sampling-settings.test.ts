@@ -109,7 +109,7 @@ test('what was tried out on a copy is one action of the recording, told from fir
   const inputs = { deviceId, newSettings: JSON.stringify(newSettings), signalName: 'ECG', changesDescription: '' };
   const zeroed = new SignalSamplingSettingsCompositeAction({ recording, inputs });
   for (const hasData of [false, true]) {
-    setProjectUndoHistory(Object.assign(new UndoHistory(), { hasDataSince: () => hasData }));
+    setProjectUndoHistory(Object.assign(new UndoHistory(), { mustLeaveData: () => hasData }));
     await zeroed.do();
     expect([range(deviceManager), present().streams[0]!.zeros]).toEqual([0.001, zeros]);
     await zeroed.undo();

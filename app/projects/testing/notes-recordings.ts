@@ -18,6 +18,7 @@ import type {
   RecordingStorage,
 } from 'libs/varn-project/recording-interfaces';
 import type { SessionResult, ZorbelRecordingImpl } from 'libs/zorbel';
+import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { observableShallow, runInAction } from 'mobx';
 
 export class NotesRecording extends Notebook implements ProjectRecording {
@@ -64,6 +65,8 @@ export class NotesRecording extends Notebook implements ProjectRecording {
   }
 }
 
+const kBlocksStream = 'blocks';
+
 class NotesHolder implements RecordingHolder {
   recording: NotesRecording | undefined;
   private kept: RecordingStorage | undefined;
@@ -85,6 +88,20 @@ class NotesHolder implements RecordingHolder {
     return this.kept;
   }
 
+  /** Begins and ends a block. It is in the file at once, whatever has been saved by then. */
+  record(): void {
+    const { rootStorage } = this.storage;
+    const blocks = this.numBlocks + 1;
+    void doWithStream(rootStorage, kBlocksStream, stream => stream.writeFile('.'.repeat(blocks)));
+    rootStorage.commit();
+    if (this.recording) this.recording.numBlocks = blocks;
+  }
+  private get numBlocks(): number {
+    const { rootStorage } = this.storage;
+    if (!rootStorage.existsSync(kBlocksStream)) return 0;
+    return doWithStream(rootStorage, kBlocksStream, stream => stream.getStreamSizeBytes());
+  }
+
   async createRecording() {
     return this.take(await this.needs.datasetPaths.createNewRecording());
   }
@@ -103,6 +120,7 @@ class NotesHolder implements RecordingHolder {
         title: read.title,
         pinned: read.pinned,
         notes: read.notes,
+        numBlocks: this.numBlocks,
       });
     } catch (error) {
       this.recordings.failures.push(getErrorObject(error).message);

@@ -49,7 +49,7 @@ export abstract class MakeRecordingAction<Inputs extends object>
     return ActionType.CreateRecording;
   }
   override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+    return whyAdditionMustStay(this);
   }
 
   do(restoring?: boolean): Promise<void> {
@@ -67,6 +67,13 @@ export abstract class MakeRecordingAction<Inputs extends object>
     return holder;
   }
 }
+
+/**
+ * A schedule makes one recording after the other, and needs the last one. Whoever undoes his own earlier steps meanwhile comes past these,
+ * which stay.
+ */
+export const whyAdditionMustStay = ({ leavesUndone, recordingHolder, recordingId }: AddsRecording) =>
+  leavesUndone ? undefined : whyRecordingMustStay(recordingHolder, recordingId);
 
 /** The recording is in the project when it is ready for use, or not at all. */
 export async function doAddition(action: AddsRecording, addition: Addition, restoring = false): Promise<void> {
@@ -100,12 +107,13 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   }
 }
 
-/** What was recorded since stays, and the recording with it. */
+/** What was recorded since stays, and the recording with it; so does one that is to get data. */
 export async function undoAddition(action: AddsRecording, addition: Addition): Promise<void> {
   action.recordingHolder ??= action.getProject().recordings.getRecordingHolder(action.recordingId ?? '');
   const recording = await action.recordingHolder?.readRecording();
   if (!action.recordingHolder || !recording) throw new Error(addition.cannotRemove);
-  if (getStoredHistory().hasDataSince?.(action)) return;
+  const getsData = whyRecordingMustStay(action.recordingHolder, action.recordingId) !== undefined;
+  if (getStoredHistory().mustLeaveData?.(action, getsData)) return;
   removeRecording(action, action.recordingHolder, recording, addition);
   await addition.completeEffects(recording);
 }

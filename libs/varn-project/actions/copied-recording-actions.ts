@@ -12,9 +12,15 @@ import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
-import { type Addition, doAddition, MakeRecordingAction, reopenRecording, undoAddition } from './adding-recordings';
+import {
+  type Addition,
+  doAddition,
+  MakeRecordingAction,
+  reopenRecording,
+  undoAddition,
+  whyAdditionMustStay,
+} from './adding-recordings';
 import { completeEffectsForRecordingCreation } from './new-recording';
-import { whyRecordingMustStay } from './recording-blocks';
 
 const copied = (type: Addition['type']): Addition => ({
   type,
@@ -117,7 +123,7 @@ export class AddRecordingToProjectAction extends ProjectUserAction<FullProject, 
     return { short: 'Add recording to project', long: nameFromRecordingId(this.recordingId) };
   }
   override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+    return whyAdditionMustStay(this);
   }
 
   do(restoring?: boolean): Promise<void> {

@@ -5,9 +5,8 @@ import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohisto
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
-import { type Addition, doAddition, getHolder, undoAddition } from './adding-recordings';
+import { type Addition, doAddition, getHolder, undoAddition, whyAdditionMustStay } from './adding-recordings';
 import { addDefaultDevices, addRecording, completeEffectsForRecordingCreation } from './new-recording';
-import { whyRecordingMustStay } from './recording-blocks';
 
 const RecordSchema = z.object({
   originalActiveSubjectSet: z.unknown().optional(),
@@ -30,7 +29,7 @@ export class CreateRecordingDefaultSettingsAction extends ProjectUserActionV2<Fu
     return { short: 'Create recording with default settings', long: '' };
   }
   override get blockUndoRedo() {
-    return whyRecordingMustStay(this.recordingHolder, this.recordingId);
+    return whyAdditionMustStay(this);
   }
 
   do(restoring = false): Promise<void> {

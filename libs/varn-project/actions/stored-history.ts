@@ -15,11 +15,13 @@ interface StoredHistory {
   onDataBegin?(recordingId: string): void;
   /** Called when data of the recording are gone, since a service has died before it had written them. */
   onDataLost?(recordingId: string): void;
-  /**
-   * Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. An
-   * undo neither takes these away nor spoils them: an action whose undo would do so asks, and leaves them as they are.
-   */
+  /** Whether its recording has data that were recorded since the action was done, also while the block goes on in which that was. */
   hasDataSince?(action: object): boolean;
+  /**
+   * The same, asked by an undo that would take these data away or spoil them: it leaves what they need as it is. After a crash it gets the
+   * answer that it got then. With `getsData` the data are only about to come.
+   */
+  mustLeaveData?(action: object, getsData?: boolean): boolean;
   /** What the recording has by now was there before, or came with the action. Else this is called when the action ends. */
   noteRecorded?(action: object): void;
   /** For a rename that cannot have the name that it had, before it is undone or done again. */
