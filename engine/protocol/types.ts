@@ -42,6 +42,8 @@ export interface ChannelIdentity {
   origin: number;
   /** By the user, before it was made unique; '' = none */
   requestedName: string;
+  /** The input's own name, when it is of another kind than what the channel has recorded last */
+  otherInput?: string;
 }
 /** By channel ids. Of channels that ask for the same name, the one with the lowest number has it */
 export interface NameOrder {

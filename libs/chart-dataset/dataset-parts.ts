@@ -17,6 +17,8 @@ import type { TickPositionRecord } from './types';
 /** Makes signals of other signals. */
 export interface SignalCalculation {
   readonly id: string;
+  /** Its signals have no data, such as while the plug-in of a function is missing. */
+  readonly hasFailed: boolean;
   queryRequestedSignalName(signalId: SignalId, declaration: 'explicit' | 'inherited'): string | undefined;
   renameOutputSignal(signalId: SignalId, requestedName: string): void;
   checkAndUpdate(): void;

@@ -4,7 +4,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { CalculationsSysImpl } from 'libs/zorbel/index';
 import type { ScriptFunction } from './calculation-function-types';
 import { type CalculationFunctions, makeCalculationFunctions } from './calculation-functions';
-import { createCalculationFunctionsOperation } from './operation-proxy';
+import { createCalculationFunctionsOperation, takeBackMissing } from './operation-proxy';
 import type { CalculationFunctionsOperation } from './operations';
 
 export interface CalculationFunctionsProvider {
@@ -33,6 +33,7 @@ export function refreshCalculationFunctions(): CalculationFunctions {
     ...(getFeaturesStore().allOfType('Channel Calculation Function') as unknown as ScriptFunction[]),
     ...[...models].filter(isCalculationFunctionsProvider).flatMap(({ publicFunctions }) => publicFunctions),
   ]);
+  takeBackMissing(shared);
   return shared;
 }
 

@@ -1,3 +1,4 @@
+import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import type { ScriptFunction } from './calculation-function-types';
 import { type CalculationFunctions, nameResult } from './calculation-functions';
@@ -62,8 +63,20 @@ function describePluginError(name: string, { descriptor, message }: { descriptor
   return `The function '${name}' of the plug-in '${plugin}' has failed: ${message.replace(/^Error: /, '')}`;
 }
 
+const missing = new Map<string, string>();
+
+/** Some functions that were missing may have come. */
+export function takeBackMissing({ all }: CalculationFunctions): void {
+  for (const [name, message] of missing) {
+    if (!all.has(name)) continue;
+    missing.delete(name);
+    getErrorDisplay().takeBackNotification(message);
+  }
+}
+
 function reportMissing(name: string): undefined {
   const message = `A calculation function of name: '${name}' is in use but could not be found.`;
+  missing.set(name, message);
   handleError(
     () => {
       throw new Error(message);

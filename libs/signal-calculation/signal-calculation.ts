@@ -9,8 +9,9 @@ import type { CalculatedNames } from 'libs/chart-dataset/signal-names';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { NotifyEvents } from 'libs/event-listeners/with-events';
 import { localise } from 'libs/localisation/localise';
-import type { Deserialize } from 'libs/persistence/load';
-import type { Serialize } from 'libs/persistence/save';
+import { callOnDeserializeCompleteOnNewObjects, createDeserialize, type Deserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { createSerialize, type Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isEditableCalculationGraphDefinition } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
@@ -25,7 +26,7 @@ import { requireExists } from 'libs/utility/assert';
 import { Result } from 'libs/utility/result';
 import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { type AppliedCalculationResult, applySignalCalculation } from 'libs/zorbel/apply-signal-calculation';
-import { action, observableRef } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
 import {
   type ExistingOutput,
   type OutputSignalMetadata,
@@ -79,6 +80,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   /** Gone once the calculation is: what the engine answers then is dropped. */
   connection: ConnectedDefinition | undefined;
   @observableRef private accessor current: CalculationDefinition | undefined;
+  @observable accessor hasFailed = false;
   private readonly outputsToSignalMetadata = new Map<string, OutputSignalMetadata>();
   private outputsToZorbelSignals = new Map<string, ChannelIdRecord>();
 
@@ -143,11 +145,21 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     if (result.isError) this.tellWhyThereAreNoData(getErrorObject(result.error));
   }
 
+  /** As when its recording is opened: functions that were missing may have come since. */
+  async readAgain(): Promise<void> {
+    const context = new PersistenceContextImpl();
+    const stored = JSON.parse(JSON.stringify(this.definition.write(createSerialize(context))));
+    this.connection?.disconnect();
+    this.definition.dispose();
+    this.current = CustomizableCalculationDefinition.read(stored, createDeserialize(context));
+    callOnDeserializeCompleteOnNewObjects(context);
+    await this.onZorbelLoadComplete();
+  }
+
   /** Functions that are missing or others than before are told by themselves, and sources may still come. */
   private tellWhyThereAreNoData(error: Error): void {
-    const { graph, allSourcesHaveZorbelIds, displayName: method } = this.definition;
-    if (graph.functionNodes.length === 0 || !allSourcesHaveZorbelIds || this.updates.findConflict(this.definition))
-      return;
+    const { allSourcesHaveZorbelIds, displayName: method } = this.definition;
+    if (!this.hasAllFunctions || !allSourcesHaveZorbelIds || this.updates.findConflict(this.definition)) return;
     const names = this.outputSignals.map(({ displayName }) => `"${displayName}"`).join(', ');
     doHandleError(error, {
       type: 'notify and log',
@@ -321,11 +333,13 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
   private isReadable(outputName: string): boolean {
-    const { graph } = this.definition;
-    if (this.updates.findConflict(this.definition)) return false;
+    if (this.updates.findConflict(this.definition) || !this.hasAllFunctions) return false;
+    return this.definition.graph.find(outputName, isOutputNode) !== undefined;
+  }
+  private get hasAllFunctions(): boolean {
+    const { functionNodes } = this.definition.graph;
     // One that has a missing one inside is there, but without its outputs.
-    const hasAll = graph.functionNodes.every(({ state }) => state.func.outputs?.length);
-    return hasAll && graph.find(outputName, isOutputNode) !== undefined;
+    return functionNodes.length > 0 && functionNodes.every(({ state }) => state.func.outputs?.length);
   }
 
   /** Older recordings have the names that users gave only on the signals. */
@@ -365,7 +379,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       id: this.id,
       do: async () => {
         await this.current?.completeEffects();
-        return this.doCheckAndUpdate();
+        const result = await this.doCheckAndUpdate();
+        this.hasFailed = result.isError;
+        return result;
       },
     });
   }

@@ -435,7 +435,17 @@ test('a calculation whose function is gone keeps its signal, which can be named 
   expect(told().slice(-1)).toEqual(["A calculation function of name: 'Brought' is in use but could not be found."]);
   without.signal.setName('Mine');
   expect([without.signal.displayName, without.signal.requestedName]).toEqual(['Mine', 'Mine']);
+  // As when its plug-in is authorised.
+  const { calculation } = without.signal;
+  expect(calculation?.hasFailed).toBe(true);
   functions.add(brought);
+  await settled(getSignalCalculations(without.read).tryFailedAgain());
+  const rectified = () => without.read.datasetSys.getSignalValue(0, without.signal.id.zorbelId ?? '', 0, 500);
+  expect([without.signal.displayName, rectified(), calculation?.hasFailed]).toEqual([
+    'Mine',
+    Math.abs(value(recordedSignal(0), 500)),
+    false,
+  ]);
   const again = await reopen(without.read);
   expect([again.signal.displayName, value(again.signal, 500)]).toEqual([
     'Mine',

@@ -86,6 +86,11 @@ export class SignalCalculations implements DatasetSignalCalculations {
     this.dataset?.refreshCalculatedSignalSubjects();
   }
 
+  /** After functions have come, as with a plug-in that the user has authorised. */
+  async tryFailedAgain(): Promise<void> {
+    for (const calculation of this.all.filter(({ hasFailed }) => hasFailed)) await calculation.readAgain();
+  }
+
   /** In the order of the list, since of two results with the same name the first to ask gets it. */
   private readonly onDatasetEvent = (event: DatasetEvent): void => {
     if (event.type !== 'zorbel id arrived' && event.type !== 'signal renamed') return;

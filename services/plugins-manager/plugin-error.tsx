@@ -46,8 +46,8 @@ const kFromNowOn: Record<string, string> = {
     'You can use it at once. A protocol that stimulates with it goes on as before: it shows and gives the new version when it was stopped.',
   ),
   Calculations: localise(
-    'plugin-error.open.recordings',
-    'You can use it at once. What already uses it in this project works again when the project is next opened.',
+    'plugin-error.computed-at-once',
+    'You can use it at once. What already uses it in this project is computed then.',
   ),
 };
 

@@ -1,6 +1,7 @@
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { localise } from 'libs/localisation/localise';
 import { Persistable, persistableClass } from 'libs/persistence/index';
+import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { refreshCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { isProductionBuild } from 'libs/varn-config';
 import { deviceClassDisabled } from 'libs/varn-devices/fake-device-preferences';
@@ -9,10 +10,12 @@ import type { OnPluginSignWarning } from 'libs/varn-plugins/plugin-integrity';
 import { makePluginError, type PluginError } from 'libs/varn-plugins/plugins-error';
 import { getPluginPreference } from 'libs/varn-plugins/plugins-preferences';
 import { makePluginDescriptor, type PluginDescriptor } from 'libs/varn-plugins/plugins-util';
+import { getProject } from 'libs/varn-project/project-access';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { addOpenDeviceJSFile, addWorkerCalculationJSFileAsync } from 'libs/zorbel';
 import { action, observable, observableRef } from 'mobx';
+import { recordingsOf } from 'services/device-recording/recordings-of';
 import { PluginsPopupModel } from './plugins-popup-model';
 import { getRegisteredPlugins, type RegistrationResult, registerAllPluginClasses } from './register-plugins';
 
@@ -36,6 +39,16 @@ function register(onPluginSignWarning: OnPluginSignWarning): Promise<Registratio
 
 const kErrorPlugins = 'pluginswitherrors';
 const kEngineErrorPlugins = 'pluginswithengineerrors';
+
+const hasCalculations = ({ features }: Pick<VarnPlugin, 'features'>): boolean =>
+  features.some(({ descriptor }) => descriptor.types.includes('Channel Calculation Function'));
+
+/** What lacked a function that has come now. */
+async function computeWhatHasFailed(): Promise<void> {
+  const project = getProject();
+  const recordings = project ? recordingsOf(project).openedRecordings : [];
+  for (const { dataset } of recordings) await getSignalCalculations(dataset).tryFailedAgain();
+}
 
 /** The plug-ins of the user, as a project loads and lists them. */
 @persistableClass('PluginsManagerModel')
@@ -63,6 +76,7 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
       await this.updateWorkers(loaded);
       this.update(loaded, pluginsWithErrors);
       this.runDevicePlugins(loaded);
+      if (loaded.some(hasCalculations)) await computeWhatHasFailed();
     } catch (error) {
       console.warn(`The plug-ins could not be loaded: ${error}`);
     }
@@ -91,9 +105,7 @@ export class PluginsManagerModel extends Persistable implements ProjectModel {
       console.trace('updateWorkers called for a second time. Are you sure this is intentional?');
     }
     for (const { descriptor, features } of plugins) {
-      if (features.some(feature => feature.descriptor.types.includes('Channel Calculation Function'))) {
-        await addWorkerCalculationJSFileAsync(descriptor.absolutePath);
-      }
+      if (hasCalculations({ features })) await addWorkerCalculationJSFileAsync(descriptor.absolutePath);
     }
     this.workersInitializedFromPlugins = true;
   }

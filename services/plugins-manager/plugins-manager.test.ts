@@ -121,6 +121,23 @@ test('each plug-in that fails is listed, and the others are loaded', async () =>
   expect(none).not.toHaveBeenCalled();
 });
 
+test('while the list is open no row takes the place of another one', async () => {
+  const first = write('First.js', offering(feature('First')), false);
+  write('Second.js', offering(feature('Second')), false);
+  const model = new PluginsManagerModel();
+  await model.loadPlugins();
+  const { pluginsPopup: list } = model;
+  const rows = () => list.errorRows.map(({ descriptor, error }) => `${descriptor.name} ${error?.type ?? 'loaded'}`);
+  expect(rows()).toEqual(['First authentication', 'Second authentication']);
+  trustPlugin(makePluginDescriptor(first));
+  write('Earlier.js', offering(), false);
+  await model.loadPlugins();
+  expect(rows()).toEqual(['First loaded', 'Second authentication', 'Earlier authentication']);
+  list.show(false);
+  list.show(true);
+  expect(rows()).toEqual(['Earlier authentication', 'Second authentication']);
+});
+
 test('a plug-in in which the window hung is left out until it has changed', async () => {
   const notes = new Map<string, string>();
   vi.stubGlobal('localStorage', {

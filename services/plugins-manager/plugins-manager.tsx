@@ -11,6 +11,7 @@ import { observer } from 'mobx-react-lite';
 import { PluginErrorView, type PluginsPopupModel } from './plugins-popup-model';
 
 const kHowToWrite = localise('plugins-manager.how.to.write', 'How to write a plug-in');
+const kLoaded = localise('plugins-manager.loaded', 'Loaded');
 const showGuide = async () => (await import('./plugin-guide-dialog')).showPluginGuide();
 
 /** Everything that was found in the plug-in folders. What needs the user stands first. */
@@ -30,7 +31,7 @@ export const PluginsManager = observer(function PluginsManager({ model }: { mode
           </Text>
         )}
       </Summary>
-      {count > 0 && <PluginsErrors model={model} />}
+      {model.errorRows.length > 0 && <PluginsErrors model={model} />}
       {plugins.length > 0 && <List model={model.featuresList} />}
       <BorderlessButton text={kHowToWrite} title={kHowToWrite} onClick={() => void showGuide()} />
     </Column>
@@ -50,23 +51,25 @@ const PluginsErrors = observer(function PluginsErrors({ model }: { model: Plugin
         onClick={() => featuresList.toggleErrorsAreExpanded()}
       />
       {errorsAreExpanded &&
-        manager.pluginsWithErrors.map((error, index) => {
-          const view = new PluginErrorView(manager, error);
+        model.errorRows.map(({ key, descriptor: { name }, error }) => {
+          const summary = error ? summaryOf(error) : kLoaded;
+          const show = (view: PluginErrorView) => container?.navigateTo(view, view.propertiesId);
           return (
             <ListRow
-              // biome-ignore lint/suspicious/noArrayIndexKey: one plug-in may have the same error twice
-              key={index}
+              key={key}
               rowHeight="normal"
-              aria-label={`${error.descriptor.name}: ${summaryOf(error)}`}
-              onClick={() => container?.navigateTo(view, view.propertiesId)}
+              aria-label={`${name}: ${summary}`}
+              onClick={error && (() => show(new PluginErrorView(manager, error)))}
             >
               <Names>
-                <Text forceSingleLine>{error.descriptor.name}</Text>
-                <Text forceSingleLine relativeSize={-2} intent="warning" title={error.message}>
-                  {summaryOf(error)}
+                <Text forceSingleLine>{name}</Text>
+                <Text forceSingleLine relativeSize={-2} intent={error ? 'warning' : 'muted'} title={error?.message}>
+                  {summary}
                 </Text>
               </Names>
-              <Glyph iconId="vki-caret-right" style={{ alignSelf: 'center', marginRight: 8, fontSize: 14 }} />
+              {error && (
+                <Glyph iconId="vki-caret-right" style={{ alignSelf: 'center', marginRight: 8, fontSize: 14 }} />
+              )}
             </ListRow>
           );
         })}

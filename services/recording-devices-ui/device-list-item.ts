@@ -128,7 +128,21 @@ export class DeviceProxyListItemViewModel {
     });
     if (feedback) return [feedback];
     if (this.deviceManager.isLeftOut(proxy)) return [{ level: 'warn', message: kLeftOut }];
-    return getAlertMessagesForDevice(proxy) ?? [];
+    const { otherInputs } = this;
+    return [...(otherInputs ? [otherInputs] : []), ...(getAlertMessagesForDevice(proxy) ?? [])];
+  }
+
+  /** Other hardware goes on in the signals of the device, under their names, whatever it measures. */
+  private get otherInputs(): HardwareMessageInfo | undefined {
+    const dataset = this.deviceManager.dataset.unwrapOrUndefined();
+    const changes = this.proxy.recordedSignalIndices.flatMap(index => {
+      const signal = dataset?.signals.ofInput(index);
+      const other = signal && dataset?.datasetSysSafe?.getChannelIdentity(signal.id.zorbelId ?? '')?.otherInput;
+      return other ? localise('recording-devices.other-input', '"${0}" records ${1}', signal.displayName, other) : [];
+    });
+    if (changes.length === 0) return undefined;
+    const text = 'These signals go on with other inputs than before. From now on ${0}.';
+    return { level: 'warn', message: localise('recording-devices.other-inputs', text, changes.join(', ')) };
   }
 
   private whyHardwareIsMissing(): string {

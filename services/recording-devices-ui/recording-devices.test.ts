@@ -109,6 +109,26 @@ test('another unit takes the place of a device', async () => {
     'Q4-0002',
   ]);
   expect(row!.signalsSummary).toBe('8 signals (4 enabled)');
+  expect(row!.hardwareStatusMessages).toEqual([]);
+});
+
+test('other hardware says what it records under the names of before', async () => {
+  await deviceManager.setSampling(true);
+  await engine.clock.advance(1);
+  await deviceManager.setSampling(false);
+  await settle();
+  const [row] = state.listItems();
+  const messages = () => row!.hardwareStatusMessages.map(({ message }) => message);
+  expect(messages()).toEqual([]);
+  const chosen = row!.compatibleDevices.find(({ device }) => device.info.serial === 'Q8-0002')!;
+  row!.swapCurrentDeviceWithCompatibleDevice(chosen.device.info);
+  await settle();
+  expect(messages()).toEqual([expect.stringMatching('"Respiration" records pH')]);
+  await deviceManager.setSampling(true);
+  await engine.clock.advance(1);
+  await deviceManager.setSampling(false);
+  await settle();
+  expect(messages()).toEqual([]);
 });
 
 const info = (known: object) => new PhysicalDeviceInfoModel(known).info;

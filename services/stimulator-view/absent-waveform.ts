@@ -36,6 +36,8 @@ export class AbsentWaveform {
       ...links,
       variableManager,
       getControlledValues: () => ({}),
+      isConfirmed: () => true,
+      confirm: () => {},
       waveformCalcInputAccess: { onInputValueChanged: () => {}, syncMetadata: () => {} },
       getStoreAllOtherWaveformValues: () => storeAll,
     };

@@ -1,6 +1,6 @@
 /** A protocol in words: for the annotations of its stimuli, and where its outputs cannot play it. */
 import { kDefaultStimAnnotationColor, UnitPrefix } from 'engine/protocol/enums';
-import { kInfiniteRepeats } from 'libs/localisation/common-text-constants';
+import { kInfiniteRepeats, kStimulatorViewTitle } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';
 import { kMetadataCategoryStimulator } from 'libs/persistence/metadata-key-cache';
 import type { PhysicalOutputDescriptor } from 'libs/zorbel-sys/zorbel-types';
@@ -28,6 +28,51 @@ export const describeReplacedValues = (protocol: StimulatorProtocol): string =>
     .filter(({ error }) => error)
     .map(one => [one.description ?? one.name, playedValue(protocol, one), one.displayPrefixedUnit].join(' ').trim())
     .join(', ');
+
+/** Why a silent waveform is played in its place. */
+export function describeMissingWaveform(
+  { selectedWaveformId: id, changeOfInputs }: ProtocolStage,
+  name: string,
+): string {
+  if (!changeOfInputs) {
+    const text = 'The waveform "${0}" of "${1}" is not installed: its outputs stay at 0.';
+    return localise('protocol.waveform-missing', text, id, name);
+  }
+  const text =
+    'The waveform "${0}" of "${1}" has changed: ${2}. Its outputs stay at 0 until you have checked its values, and typed one of them again.';
+  return localise('protocol.waveform-changed', text, id, name, changeOfInputs);
+}
+
+export interface SilentOutput {
+  /** From 1, as it is shown. */
+  number: number;
+  /** In words. */
+  why: string;
+  /** Its device is there: nothing else tells of it. */
+  waitsForUser: boolean;
+}
+
+/** Outputs that give nothing, whatever the waveform. Those whose device is still looked for are none of them. */
+export const findSilentOutputs = ({ name, allOutputProxies }: StimulatorProtocol): SilentOutput[] =>
+  allOutputProxies.flatMap(output => {
+    const { isActive, reconnectionStatus, outputIndex } = output;
+    if (isActive || reconnectionStatus.status === 'Waiting to reconnect') return [];
+    const number = outputIndex + 1;
+    if (reconnectionStatus.status === 'User confirmation required') {
+      const text =
+        'Output ${0} of "${1}" gives no stimulus: ${2} Open the outputs of the protocol in the ${3} to reconnect it.';
+      const reason = reconnectionStatus.warningMessages.join(' ');
+      const why = localise('stimulator-alerts.unconfirmed', text, number, name, reason, kStimulatorViewTitle);
+      return { number, why, waitsForUser: true };
+    }
+    const reason =
+      reconnectionStatus.status === 'Connected'
+        ? localise('stimulator-alerts.switched-off', 'Its device is switched off.')
+        : reconnectionStatus.errorMessage;
+    const text = 'Output ${0} of "${1}" gives no stimulus: ${2}';
+    const why = localise('stimulator-alerts.not-connected', text, number, name, reason);
+    return { number, why, waitsForUser: false };
+  });
 
 /** What the engine writes into annotations. */
 export function describeStimulus(protocol: StimulatorProtocol): StimulusMetadata {

@@ -3,6 +3,7 @@ import { z } from 'zod';
 import { AbsentWaveform } from './absent-waveform';
 import { setStageNameAction, setWaveformCalculationAction } from './protocol-stage-actions';
 import type { ProtocolVariables } from './protocol-variables';
+import { SeenInputs, SeenInputsSchema } from './seen-inputs';
 import type { ProtocolContext, StageContext, WaveformContext } from './stimulator-context';
 import {
   getScriptWaveform,
@@ -30,6 +31,8 @@ export const ProtocolStageSchema = z.object({
   /** By waveform and parameter. Those that the installed waveforms do not have wait as they are. */
   waveformSettings: z.record(z.string(), z.record(z.string(), z.unknown())),
   selectedWaveformId: z.string(),
+  /** Earlier versions did not write them. */
+  seenInputs: SeenInputsSchema.optional(),
   version: z.literal(ProtocolStageVersions.Latest),
 });
 export type StoredProtocolStage = z.infer<typeof ProtocolStageSchema>;
@@ -42,6 +45,8 @@ export interface WaveformInfo {
 }
 export interface WaveformProvider {
   getWaveformInfo(): WaveformInfo;
+  /** Nothing while it is not installed, and while the user has yet to look at a version of it. */
+  readonly playableWaveform: ScriptWaveform | undefined;
   /** Plug-ins may have changed since its parameters were made. */
   updateParameters(): void;
 }
@@ -80,7 +85,10 @@ export class ProtocolStage implements WaveformProvider {
   private readonly waveformSettings = observable.map<string, WaveformSettings>(undefined, { deep: false });
   /** Of what has no parameter here. */
   @observableRef private accessor waitingSettings: StoredProtocolStage['waveformSettings'] = {};
-  /** Those of them that an action has reached. */
+  private seenInputs = new SeenInputs();
+  /** From which the parameters were made. */
+  private readonly sources = new Map<string, ScriptWaveform>();
+  /** Of what has no parameter here, those that an action has reached. */
   private readonly absentWaveforms = new Map<string, AbsentWaveform>();
   readonly storeAllOtherWaveformValues: StoreAllOperation = {
     doDry: () => this.parametersToStore.map(({ name }) => name),
@@ -100,9 +108,10 @@ export class ProtocolStage implements WaveformProvider {
   }
 
   static read(record: unknown, links: StageLinks): ProtocolStage {
-    const { id, name, selectedWaveformId, waveformSettings } = ProtocolStageSchema.parse(record);
+    const { id, name, selectedWaveformId, waveformSettings, seenInputs } = ProtocolStageSchema.parse(record);
     const stage = new ProtocolStage(id, name, links, selectedWaveformId);
     stage.waitingSettings = waveformSettings;
+    stage.seenInputs = new SeenInputs(seenInputs);
     for (const waveformId of Object.keys(waveformSettings)) stage.createWaveformSettings(waveformId);
     return stage;
   }
@@ -114,6 +123,7 @@ export class ProtocolStage implements WaveformProvider {
       name: this.name,
       waveformSettings: Object.fromEntries([...waveformIds].map(id => [id, this.writeWaveformSettings(id)])),
       selectedWaveformId: this.selectedWaveformId,
+      seenInputs: this.seenInputs.write(),
       version: ProtocolStageVersions.First,
     };
   }
@@ -149,6 +159,14 @@ export class ProtocolStage implements WaveformProvider {
   }
   getWaveformInfo(): WaveformInfo {
     return { id: this.selectedWaveformId, settings: this.activeWaveformSettings };
+  }
+  get playableWaveform(): ScriptWaveform | undefined {
+    return this.changeOfInputs ? undefined : getScriptWaveform(this.selectedWaveformId);
+  }
+  /** In words: why the installed waveform is not played before the user has set one of its values. */
+  get changeOfInputs(): string | undefined {
+    const waveform = getScriptWaveform(this.selectedWaveformId);
+    return waveform && this.seenInputs.describeChange(waveform);
   }
   @action selectWaveform(waveformId: string, mostHeight?: number): Promise<void> {
     this.selectedWaveformId = waveformId;
@@ -227,13 +245,15 @@ export class ProtocolStage implements WaveformProvider {
     const waveform = getScriptWaveform(waveformId);
     if (!waveform) return undefined;
     const stored = this.writeWaveformSettings(waveformId);
+    this.seenInputs.begin(waveform, Object.keys(stored));
     this.disconnect(this.waveformSettings.get(waveformId));
     this.absentWaveforms.get(waveformId)?.dispose();
     this.absentWaveforms.delete(waveformId);
     const isOfUser = Object.values(stored).some(record => typeof userValueOf(record) === 'number');
     const settings: WaveformSettings = new Map();
     const links = this.makeParameterLinks(waveform, settings);
-    waveform.inputs.forEach((input, index) => {
+    waveform.inputs.forEach((installed, index) => {
+      const input = this.seenInputs.withSeenDefault(waveform, installed);
       const { [input.name]: record } = stored;
       delete stored[input.name];
       const parameter = record
@@ -244,19 +264,19 @@ export class ProtocolStage implements WaveformProvider {
       settings.set(input.name, parameter);
     });
     this.waveformSettings.set(waveformId, settings);
+    this.sources.set(waveformId, waveform);
     this.waitingSettings = { ...this.waitingSettings, [waveformId]: stored };
     return settings;
   }
 
   @action updateParameters(): void {
-    for (const [waveformId, settings] of [...this.waveformSettings]) {
-      const inputs = getScriptWaveform(waveformId)?.inputs ?? [];
-      if (inputs.every(input => settings.get(input.name)?.scriptInput === input)) continue;
-      this.createWaveformSettings(waveformId);
+    for (const [waveformId, source] of [...this.sources]) {
+      if (getScriptWaveform(waveformId) !== source) this.createWaveformSettings(waveformId);
     }
   }
 
-  private makeParameterLinks({ name, displayName }: ScriptWaveform, settings: WaveformSettings): ParameterLinks {
+  private makeParameterLinks(waveform: ScriptWaveform, settings: WaveformSettings): ParameterLinks {
+    const { name, displayName } = waveform;
     const { outputState, variableManager, getControlledValues } = this.links;
     // Of the parameter's own waveform: a variable changes it also while another one is selected.
     const storeAll: StoreAllOperation = {
@@ -275,6 +295,8 @@ export class ProtocolStage implements WaveformProvider {
         },
         syncMetadata: () => this.syncMetadata(),
       },
+      isConfirmed: () => !this.seenInputs.describeChange(waveform),
+      confirm: () => this.seenInputs.confirm(waveform),
       getStoreAllOtherWaveformValues: () => storeAll,
       getParentContext: (): WaveformContext => ({
         ...this.context,

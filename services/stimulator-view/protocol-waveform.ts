@@ -4,7 +4,7 @@ import { observableRef, runInAction, untracked } from 'mobx';
 import type { OutputProxy } from './output-proxy';
 import type { StimulusMetadata } from './protocol-descriptions';
 import type { StimulatorProtocolOutputs } from './protocol-outputs';
-import type { WaveformChangeCallbacks, WaveformInfo, WaveformProvider } from './protocol-stage';
+import type { ProtocolStage, WaveformChangeCallbacks, WaveformInfo, WaveformProvider } from './protocol-stage';
 import {
   makeWaveformCalculation,
   makeZeroWaveformCalc,
@@ -103,13 +103,13 @@ export class StimulatorProtocolWaveform {
     await this.apply();
   }
   async setWaveformCalculation({ id }: WaveformInfo): Promise<void> {
-    const script = getScriptWaveform(id);
+    const script = this.currentProvider?.playableWaveform;
     runInAction(() => {
       this.origin = { script };
     });
-    this.stopBeforeUnseen(id, script);
+    this.stopBeforeUnseen(id, getScriptWaveform(id));
     this.take(() => {
-      const calculation = makeWaveformCalculation(id, this.fireStimAction);
+      const calculation = script && makeWaveformCalculation(id, this.fireStimAction);
       if (!calculation) return makeZeroWaveformCalc(this.fireStimAction);
       this.updateRange(calculation);
       this.updateInputs(calculation);
@@ -127,17 +127,17 @@ export class StimulatorProtocolWaveform {
     const text = 'The stimulus was stopped: the waveform "${0}" has changed since it was last shown here.';
     this.outputManager.reportError(localise('protocol.unseen-waveform', text, displayNameOf(script)));
   }
+  /** A silent one plays in its place. */
   get isMissing(): boolean {
     return this.origin !== undefined && this.origin.script === undefined;
   }
-  /** The plug-in of the waveform that is wanted has come, or has changed. */
-  isOutdated(waveformId: string): boolean {
-    const script = getScriptWaveform(waveformId);
-    return this.origin !== undefined && script !== undefined && script !== this.origin.script;
+  /** The plug-in of the waveform that is wanted has come, or has changed, or the user has seen its change. */
+  isOutdated({ selectedWaveformId, playableWaveform }: ProtocolStage): boolean {
+    const isInstalled = getScriptWaveform(selectedWaveformId) !== undefined;
+    return this.origin !== undefined && isInstalled && playableWaveform !== this.origin.script;
   }
-  async update(): Promise<void> {
-    const { currentProvider: provider } = this;
-    if (provider && this.isOutdated(provider.getWaveformInfo().id)) await this.setProvider(provider);
+  async update(stage: ProtocolStage): Promise<void> {
+    if (stage === this.currentProvider && this.isOutdated(stage)) await this.setProvider(stage);
   }
   private take(build: () => StimulatorCalculationFunctionModel): void {
     runInAction(() => {

@@ -256,7 +256,8 @@ test('an output whose unit was swapped stays silent until the user has confirmed
     expect.stringMatching(/Output 1 of "Hand" gives no stimulus: .* does not match/),
   ]);
   await start();
-  expect(await given(kHand)).toBe(0);
+  const told = getNotificationsStore().notifications.map(({ options }) => options.details);
+  expect([await given(kHand), told]).toEqual([0, expect.arrayContaining([expect.stringMatching(/"Hand" gives no/)])]);
   await stop();
   await hand().uaReconnectOutputs(hand().disconnectedOutputProxies);
   await start();

@@ -148,10 +148,13 @@ export class StimulatorDevices {
   get activeProtocols(): StimulatorProtocol[] {
     return this.enabledProtocols.filter(({ isActive, isStimulating }) => isActive || isStimulating);
   }
-  /** Those that are to begin with the next recording, and to be heard. */
+  /** Those that are to begin with the next recording, and to be heard. Some of their outputs, or all, may stay silent. */
   get protocolsToStart(): StimulatorProtocol[] {
     if (this.startMode !== StimulatorStartMode.WhenSamplingStarts) return [];
-    return this.enabledProtocols.filter(({ isActive, isMuted }) => isActive && !isMuted);
+    if (!this.deviceProxies.some(({ canSample }) => canSample)) return [];
+    return this.enabledProtocols.filter(
+      ({ isActive, isMuted, silentOutputs }) => !isMuted && (isActive || silentOutputs.length > 0),
+    );
   }
   private get allOutputs(): OutputProxy[] {
     return this.protocols.flatMap(({ allOutputProxies }) => allOutputProxies);
@@ -483,6 +486,9 @@ export class StimulatorDevices {
     const { goesOn } = this.recording;
     if (!startsAll || !goesOn) this.started.clear();
     if (!startsAll) return;
+    for (const { why, waitsForUser } of this.protocolsToStart.flatMap(({ silentOutputs }) => silentOutputs)) {
+      if (waitsForUser) this.reportError(why);
+    }
     const outputs = this.outputsToStart().filter(output => this.started.has(output) || !goesOn);
     this.stimulatorAction(TStimAction.kStart, this.noteStart(outputs), { withRun: goesOn ? 'interrupted' : 'new' });
   };

@@ -1,4 +1,6 @@
 import { darkTheme } from 'app/theme/dark-theme';
+import type { DeviceModel } from 'engine/devices/device-model';
+import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { StimulatorStartMode } from 'engine/protocol/enums';
 import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -164,6 +166,8 @@ test('what a recording plays goes on when the panel of the view leaves the sideb
 });
 
 test('what "Start" will stimulate is named before, as long as it will', async () => {
+  const units = kSimulatedUnits as DeviceModel[];
+  units.push({ ...units.find(({ serial }) => serial === 'RSER-0002')!, serial: 'RSER-0003' });
   const { engine, recording, model, outputs, dispose } = await openStimulator();
   await model.uaCreateNewProtocol();
   const protocol = model.protocols[0]!;
@@ -191,6 +195,16 @@ test('what "Start" will stimulate is named before, as long as it will', async ()
   model.devices.setStartMode(StimulatorStartMode.Manually);
   expect(look()).toBe('');
   model.devices.setStartMode(StimulatorStartMode.WhenSamplingStarts);
+
+  // Another unit of the same kind: nothing is given before the user says so.
+  const { deviceManager } = recording;
+  const other = deviceManager.unusedPhysicalDevices.find(({ info }) => info.serial === 'RSER-0003');
+  await deviceManager.uaSwitchHardwareForDevice(deviceManager.deviceProxies[0]!.id, other!.info);
+  await engine.settle();
+  expect(look()).toMatch(/title="Output 1 of [^"]* does not match.*Start will not stimulate: Protocol/);
+  expect(look()).not.toContain('Start will stimulate');
+  await protocol.uaReconnectOutputs(protocol.disconnectedOutputProxies);
+  expect(look()).toMatch(/Start will stimulate: Protocol(?!.*will not)/);
   const started = recording.setSampling(true);
   await engine.clock.advance(0.1);
   await started;

@@ -15,9 +15,12 @@ import type { OutputProxy } from './output-proxy';
 import { OutputProxySchema, readInfo } from './output-proxy-record';
 import * as actions from './protocol-actions';
 import {
+  describeMissingWaveform,
   describeReplacedValues,
   describeStimulus,
   describeUnplayableStages,
+  findSilentOutputs,
+  type SilentOutput,
   type StimulusMetadata,
 } from './protocol-descriptions';
 import { type OutputChangeCallbacks, type ProtocolOfOutputs, StimulatorProtocolOutputs } from './protocol-outputs';
@@ -109,9 +112,9 @@ export class StimulatorProtocol implements Stimulator {
     this.endListeningForWaveforms = reaction(
       () => {
         const { [this.selectedStageIndex]: stage } = this.stages;
-        return stage && this.waveform.isOutdated(stage.selectedWaveformId) && !this.isStimulating;
+        return stage && this.waveform.isOutdated(stage) && !this.isStimulating ? stage : undefined;
       },
-      isOutdated => isOutdated && void this.waveform.update(),
+      stage => stage && void this.waveform.update(stage),
     );
   }
 
@@ -523,13 +526,16 @@ export class StimulatorProtocol implements Stimulator {
     const { outputActiveWaveformCompatibilityWarning: warning, waveform, activeStage, name } = this;
     if (warning) return warning;
     if (waveform.isMissing) {
-      const text = 'The waveform "${0}" of "${1}" is not installed: its outputs stay at 0.';
-      return localise('protocol.waveform-missing', text, activeStage.selectedWaveformId, name);
+      return describeMissingWaveform(activeStage, name);
     }
     const { hasFailed, waveformName, lastApplyError } = this.waveformCalculationFunction;
     if (!hasFailed) return undefined;
     const text = 'The waveform "${0}" of "${1}" cannot be computed: its outputs stay at 0. ${2}';
     return localise('protocol.waveform-failed', text, waveformName, name, lastApplyError?.message);
+  }
+  /** Of an enabled protocol, as after their unit was exchanged. */
+  get silentOutputs(): SilentOutput[] {
+    return this.isEnabled ? findSilentOutputs(this) : [];
   }
   /** In words: what is played in place of values that cannot be. */
   get replacedValues(): string | undefined {

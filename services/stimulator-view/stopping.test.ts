@@ -20,6 +20,7 @@ import {
 } from './components/disabled-states';
 import { getAlerts } from './components/stimulator-alerts';
 import { AddAnnotationsType, OutputMode } from './stimulator-enums';
+import { StimulatorModel } from './stimulator-model';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { addWaveforms } from './testing/load-waveforms';
 import { openStimulator, type TestStimulator } from './testing/protocols';
@@ -743,6 +744,7 @@ test('a waveform whose plug-in was changed has its new shape and inputs once its
   }
   protocol.stopStimulus();
   expect([await givenSoon(), values()]).toEqual([0, [500, 600]]);
+  parameter('rest').uaSetValue(600);
   protocol.startStimulus();
   expect(await givenSoon()).toBe(1);
 
@@ -757,8 +759,45 @@ test('a waveform whose plug-in was changed has its new shape and inputs once its
     false,
     expect.stringMatching('"Own" has changed'),
   ]);
+  parameter('seconds').uaSetValue(500);
   protocol.startStimulus();
   expect(await givenSoon()).toBe(9);
+});
+
+test('another version of a plug-in gives what the one before gave, or nothing until the user has set a value', async () => {
+  const height = { name: 'height', default: 0, properties: ['stimulatorAmplitude'] };
+  const load = (...inputs: OwnInput[]) =>
+    loadOwn(inputs, (play, { height = 1, width }) => play.Segment!(height, width));
+  const { activeStage: stage } = protocol;
+  load(height, { name: 'width', default: 600 });
+  await stage.uaSetWaveformCalculation('Own');
+  const untouched = () => stage.getWaveformSettings('Own')!.get('height')!.displayValue;
+  expect(untouched()).toBe(0);
+  load({ ...height, default: 1 }, { name: 'width', default: 0.01 });
+  await here.engine.settle();
+  expect([untouched(), parameter('width').displayValue, protocol.silence]).toEqual([0, 600, undefined]);
+
+  parameter('height').uaSetValue(2);
+  load(height, { name: 'duration', default: 600 });
+  await here.engine.settle();
+  const why = /has changed: "duration" is new, "width" is gone\. .* stay at 0/;
+  expect(protocol.silence).toMatch(why);
+  // A new recording has a copy.
+  const [copy] = StimulatorModel.read(here.recording, JSON.parse(JSON.stringify(here.model.write()))).protocols.slice(
+    -1,
+  );
+  expect(copy!.silence).toMatch(why);
+  await sample();
+  expect([await givenSoon(), getNotificationsStore().notifications.at(-1)?.options.details]).toEqual([
+    0,
+    expect.stringMatching(why),
+  ]);
+  // What the field shows may be right: typed once more, it counts.
+  expect(parameter('height').isSetTo(2)).toBe(false);
+  parameter('height').uaSetValue(2);
+  expect([await givenSoon(), protocol.silence]).toEqual([0, undefined]);
+  protocol.startStimulus();
+  expect([await givenSoon(), protocol.silence, parameter('height').isSetTo(2)]).toEqual([2, undefined, true]);
 });
 
 test('values and links outlast a version of the waveform that does not have their inputs, and what is new there gives nothing', async () => {

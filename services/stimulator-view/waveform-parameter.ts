@@ -93,6 +93,9 @@ export interface ParameterLinks {
     syncMetadata(): void;
   };
   variableManager: ProtocolVariables;
+  /** False while the waveform has other inputs than the user has seen; whoever sets a value has seen them. */
+  isConfirmed(): boolean;
+  confirm(): void;
   getStoreAllOtherWaveformValues(): StoreAllOperation;
   getParentContext(): WaveformContext;
   /** By property of the inputs. */
@@ -364,7 +367,8 @@ export class WaveformParameter implements VariableConsumer {
     if (value !== undefined) this.setRawValue(value, storeAllOtherWaveformValues ? undefined : {});
   }
   isSetTo(prefixedValue: number): boolean {
-    return this.userValueIsSet && this.convertDisplayToRaw(prefixedValue) === this.valueOfUser;
+    const isSame = this.userValueIsSet && this.convertDisplayToRaw(prefixedValue) === this.valueOfUser;
+    return isSame && this.links.isConfirmed();
   }
   /** The others are those to be stored with it. */
   @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
@@ -373,6 +377,7 @@ export class WaveformParameter implements VariableConsumer {
       this.userUnits = units;
       this.getStoreAllOtherWaveformValues().do(others);
     }
+    this.links.confirm();
     if (!this.error) this.updateWaveformCalc();
   }
   @setParameterValueAction

@@ -4,9 +4,12 @@ import { SingleAnnotationGenerator } from 'app/region-generators/annotation-gene
 import { defaultGenerator } from 'app/region-generators/region-generator';
 import { RegionGeneratorList } from 'app/region-generators/region-generator-list';
 import { UnitPrefix } from 'engine/protocol/enums';
+import type { SignalCalculation } from 'libs/chart-dataset/dataset-parts';
+import { SignalId } from 'libs/chart-dataset/signal-id';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import 'app/region-generators/dataset-regions-generator';
 import { afterEach, expect, test, vi } from 'vitest';
 import { getTableCellValue } from './table/table-cells';
@@ -256,4 +259,23 @@ test('only those have rows who have data there and a signal that is shown', asyn
   dataAccess.regionTypeOptions.setVisible('No type', 'Respiration', false);
   await opened.load();
   expect([rows(), table.table2D.cells.length]).toEqual([['anna', 'anna'], 2]);
+});
+
+test('a signal whose calculation has failed keeps its column, which is empty', async () => {
+  opened = await openTable({ subjects: [] });
+  const { dataset, regions, dataAccess, table } = opened;
+  const id = SignalId.fromNewCalcOutput('Output', 'calculation-1', 'Muscle scaled');
+  const signal = dataset.signals.addSignal(id, undefined, true);
+  regions.createRegion('1', at(0, 0), at(0, 1000), SignalSet.create(dataset));
+  const look = async () => {
+    await opened.load();
+    const titles = table.structure.regionTypeColumns.flatMap(({ regionTypeInfo }) =>
+      regionTypeInfo.allChannelsList.map(({ title }) => title),
+    );
+    const cells = (dataAccess.data.world ?? []).flat().filter(({ type }) => type === 'value');
+    return { titles, cells: cells.length };
+  };
+  const { titles, cells } = await look();
+  signal.setCalculation(partialImpl<SignalCalculation>({ id: 'calculation-1', hasFailed: true }));
+  expect(await look()).toEqual({ titles: [...titles, 'Muscle scaled'], cells });
 });

@@ -1,6 +1,7 @@
 /** Exports that the engine carries out: of a part of a recording, of a whole one, and of all regions of the project. */
 
 import { SaveAsAspect } from 'engine/protocol/enums';
+import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { makeTickPosition } from 'libs/chart-dataset/types';
 import { ExportTypes, ExportViewModel } from 'libs/components/export/export-view-model';
@@ -63,7 +64,14 @@ export class SelectionExporters implements FileExporter {
       recording,
     );
     showExportModal(
-      new ExportViewModel(task, getPath().basename(filePath), filePath, ExportTypes.kExportSelection, this.extension),
+      new ExportViewModel(
+        task,
+        getPath().basename(filePath),
+        filePath,
+        ExportTypes.kExportSelection,
+        this.extension,
+        failedSignals(recording.dataset, exportOptions.signalIds),
+      ),
     );
   }
 }
@@ -82,7 +90,12 @@ export class AllRegionExporters implements FileExporter {
     const task = queryFullProject(openProject) && exportAllRegions(filePath);
     if (!task) return;
     const name = getPath().basename(filePath);
-    showExportModal(new ExportViewModel(task, name, filePath, ExportTypes.kExportAllRegions, this.extension));
+    const failed = getAllRegions(getProjectOrThrow()).flatMap(({ dataset, signalSet }) =>
+      failedSignals(dataset, signalSet.ids),
+    );
+    showExportModal(
+      new ExportViewModel(task, name, filePath, ExportTypes.kExportAllRegions, this.extension, [...new Set(failed)]),
+    );
   }
 }
 
@@ -138,5 +151,11 @@ export function exportAllRegions(filePath: Path): VarnTask | undefined {
   const startTask = () => exportRegionsSys(filePath, String(exporter.typeId), regions, () => {});
   return getTaskManager().addTask('Export all regions from project', startTask, { file: filePath });
 }
+
+const failedSignals = ({ signals }: Pick<Dataset, 'signals'>, ids: readonly SignalId[]): string[] =>
+  ids.flatMap(id => {
+    const signal = signals.get(id);
+    return signal?.calculation?.hasFailed ? signal.displayName : [];
+  });
 
 const engineIds = (ids: readonly SignalId[]): string[] => ids.flatMap(({ zorbelId }) => zorbelId ?? []);

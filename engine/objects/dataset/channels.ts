@@ -113,6 +113,12 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
     return this.byId.get(id);
   }
 
+  /** One that its calculation does not make, such as while the plug-in of a function is missing. */
+  findAwaited(id: string): KeptChannel | undefined {
+    const channel = this.awaited.get(id);
+    return channel?.defaultName ? channel : undefined;
+  }
+
   slot(index: number): Channel | undefined {
     return index < this.slotCount ? this.find(String(index)) : undefined;
   }
@@ -235,6 +241,13 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
     const recorded = this.data.recordedAs(String(slot));
     if (recorded.length === 0) return this.byId.get(String(slot))?.lastKind === kindOf(input);
     return recorded.every(one => keyOf(one) === keyOf(input) || kindOf(one) === kindOf(input));
+  }
+
+  /** The name of what feeds the channel now, when that is something else than its last data. */
+  otherInputOf({ id, input }: Channel): string | undefined {
+    const last = this.data.shownAs(id).at(-1);
+    if (!last || !input || input.isHardwareMissing || input.isLacking || !input.willSample) return undefined;
+    return kindOf(last) === kindOf(input) ? undefined : input.defaultName;
   }
 
   private lastInput(slot: number): string | undefined {

@@ -202,7 +202,9 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
 
   getChannelIdentity(id: string): ChannelIdentity | undefined {
     const channel = this.core.channels.find(id);
-    return channel && { origin: channel.origin, requestedName: channel.wantedName };
+    if (!channel) return undefined;
+    const otherInput = this.core.channels.otherInputOf(channel);
+    return { origin: channel.origin, requestedName: channel.wantedName, ...(otherInput && { otherInput }) };
   }
 
   getStoredChannels(): StoredChannels {

@@ -8,6 +8,8 @@ import type { DatasetCore } from '../dataset/dataset-core';
 /** A moment that was only marked, as the list of annotations calls it. */
 const kUntitled = 'Untitled annotation';
 
+type ExportedChannel = ExportedBlock['channels'][number];
+
 /** What an export writes of a recording: these channels between two positions, in the units shown. */
 export function describeExport(
   dataset: DatasetCore,
@@ -42,15 +44,23 @@ function describeBlock(
   to: number,
 ): ExportedBlock {
   const { startUtc, zoneMinutes, secsPerTick } = block;
-  const channels = ids.flatMap(id => {
+  const withData = new Map<string, ExportedChannel>();
+  for (const id of ids) {
     const channel = dataset.channels.find(id);
     const data = channel && dataset.data(block, id);
-    if (!channel || !data) return [];
+    if (!channel || !data) continue;
     const unit = unitIn(block, data);
     // The prefix is part of the unit shown.
     const signal = { ...describeSignal(block, data, channel), ...unit.line() };
-    return [{ name: channel.name, subject: dataset.channels.subjectOf(channel), unit: unit.shownName, signal }];
-  });
+    withData.set(id, {
+      name: channel.name,
+      subject: dataset.channels.subjectOf(channel),
+      unit: unit.shownName,
+      signal,
+    });
+  }
+  const [example] = withData.values();
+  const channels = ids.flatMap(id => withData.get(id) ?? (example && withoutData(dataset, id, example)) ?? []);
   return {
     index,
     startUtc,
@@ -61,6 +71,14 @@ function describeBlock(
     channels,
     comments: commentsIn(dataset, block, index, ids, from, to),
   };
+}
+
+/** Who reads columns by their numbers finds them also while a calculation lacks its plug-in. This one brings no rows of its own. */
+function withoutData(dataset: DatasetCore, id: string, { signal }: ExportedChannel): ExportedChannel | undefined {
+  const channel = dataset.channels.findAwaited(id);
+  if (!channel) return undefined;
+  const { name, subject } = channel;
+  return { name, subject, unit: '', signal: { ...signal, piece: undefined, hasEvents: false } };
 }
 
 function commentsIn(

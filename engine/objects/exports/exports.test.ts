@@ -1,6 +1,7 @@
 import fs from 'node:fs';
 import path from 'node:path';
 import {
+  CalculationsSysImpl,
   exportRecordingSys,
   exportRegionsSys,
   getClassObjectsInCategory,
@@ -323,6 +324,27 @@ test('a saved recording is imported again with its data, or as settings without'
   const foreign = path.join(engine.folder, 'foreign.qeldat');
   fs.writeFileSync(foreign, 'something else');
   await expect(importFile(foreign)).rejects.toThrow('was not made by this program and cannot be imported.');
+});
+
+test('a calculated channel has its column also while nobody can compute it', async () => {
+  await recordBlock(engine, dataset, kChannels, 2, kSetup);
+  const text = `class A { constructor() { this.name = 'A'; this.inputs = []; }
+    apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, 2); return { out: b }; } }\nnew A;`;
+  const source = dataset.getCalculationsSys().createCalcSource('0');
+  const outputs = new Map([['out', { id: '', _userName: 'Twice', _calcName: '' }]]);
+  await new Promise(done => dataset.applySignalCalculation(text, new CalculationsSysImpl(), [source], outputs, done));
+  await engine.settle();
+  const saved = path.join(engine.folder, 'Rat.qelcht');
+  await dataset.exportToFile(saved);
+  const rows = async () => {
+    const { file, error } = await exportTo('out.txt', typeOf('txt'), ['0', 'c1', '1']);
+    expect(error).toBe(null);
+    return fs.readFileSync(file, 'utf8').split('\n').slice(2, -1);
+  };
+  const headings = 'Time (s)\tInput 1\tTwice\tInput 2\tComments';
+  expect(await rows()).toEqual(['Units\tV\tV\tV', headings, '0\t0\t0\t0', '0.1\t0.125\t0.25\t']);
+  session = await importFile(saved);
+  expect(await rows()).toEqual(['Units\tV\t\tV', headings, '0\t0\t\t0', '0.1\t0.125\t\t']);
 });
 
 test('recordings of the same name that are imported at the same time become two', async () => {

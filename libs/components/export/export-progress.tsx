@@ -1,5 +1,6 @@
 /** Follows an export from its start until the user has seen its outcome. */
 import type { ColorKey } from 'app/theme/theme-interfaces';
+import { localise } from 'libs/localisation/localise';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { kAppModalHeadingId } from 'libs/varn-state/components/app-modal-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
@@ -71,7 +72,7 @@ interface Content {
 }
 
 function contentOf(model: ExportViewModel): Content | undefined {
-  const { exportTask, projectName, exportExt, exportType } = model;
+  const { exportTask, projectName, exportExt, exportType, signalsWithoutData } = model;
   const texts = textsByType[exportType];
   const error = exportTask.error && <StyledText styleName="Paragraph">{exportTask.error}</StyledText>;
   switch (exportTask.state) {
@@ -87,7 +88,20 @@ function contentOf(model: ExportViewModel): Content | undefined {
         status: getIcon('tick'),
         title: 'Export complete',
         details: texts.complete(exportExt),
-        below: <ExportedFile model={model} icon={texts.icon} />,
+        below: (
+          <>
+            {signalsWithoutData.length > 0 && (
+              <StyledText styleName="Paragraph" overrides={{ alignment: 'center' }}>
+                {localise(
+                  'export-progress.without-data',
+                  'Without values, since their calculation has failed: ${0}',
+                  signalsWithoutData.join(', '),
+                )}
+              </StyledText>
+            )}
+            <ExportedFile model={model} icon={texts.icon} />
+          </>
+        ),
       };
     case 'error':
       return {

@@ -26,6 +26,8 @@ export class ExportViewModel {
     readonly exportType = ExportTypes.kExportProject,
     /** Without the dot. */
     readonly exportExt = '',
+    /** By name: their columns are empty. */
+    readonly signalsWithoutData: readonly string[] = [],
   ) {}
 
   create(): void {}

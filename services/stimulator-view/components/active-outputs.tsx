@@ -3,6 +3,7 @@ import { localise } from 'libs/localisation/localise';
 import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { StimulatorProjectModel } from '../stimulator-project-model';
+import type { StimulatorProtocol } from '../stimulator-protocol';
 
 const kTitle = localise(
   'stimulator-active-outputs.title',
@@ -22,8 +23,8 @@ export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?
   const names = model.stimulatingProtocols.map(one =>
     model.isOfShownRecording(one) ? one.name : `${one.name} (${one.recording.name})`,
   );
-  const next = namesOf(model.protocolsToStart.filter(({ silence }) => !silence));
-  const silent = model.protocolsToStart.filter(({ silence }) => silence);
+  const next = model.protocolsToStart.filter(({ isActive, silence }) => isActive && !silence).map(({ name }) => name);
+  const silent = model.protocolsToStart.flatMap(describeSilence);
   return (
     <>
       {names.length > 0 && (
@@ -33,19 +34,35 @@ export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?
       )}
       {next.length > 0 && (
         <Protocols title={kTitleBefore} onClick={() => model.showStimulator()}>
-          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next)}
+          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next.join(', '))}
         </Protocols>
       )}
       {silent.length > 0 && (
-        <Protocols title={silent.map(({ silence }) => silence).join('\n')} onClick={() => model.showStimulator()}>
-          {localise('stimulator-active-outputs.text-silent', 'Start will not stimulate: ${0}', namesOf(silent))}
+        <Protocols title={silent.flatMap(({ why }) => why).join('\n')} onClick={() => model.showStimulator()}>
+          {localise(
+            'stimulator-active-outputs.text-silent',
+            'Start will not stimulate: ${0}',
+            silent.map(({ what }) => what).join(', '),
+          )}
         </Protocols>
       )}
     </>
   );
 });
 
-const namesOf = (protocols: readonly { name: string }[]): string => protocols.map(({ name }) => name).join(', ');
+/** A protocol may give nothing at all, or leave out some of its outputs. */
+function describeSilence({
+  name,
+  isActive,
+  silence,
+  silentOutputs,
+}: StimulatorProtocol): { what: string; why: string[] }[] {
+  const why = [...silentOutputs.map(output => output.why), ...(silence ? [silence] : [])];
+  if (why.length === 0) return [];
+  if (silence || !isActive) return [{ what: name, why }];
+  const numbers = silentOutputs.map(({ number }) => number).join(', ');
+  return [{ what: localise('stimulator-active-outputs.outputs', '${0} (output ${1})', name, numbers), why }];
+}
 
 function Protocols({ title, onClick, children }: { title: string; onClick(): void; children: string }) {
   const theme = useTheme();

@@ -22,14 +22,8 @@ export const getAlerts = (protocol: StimulatorProtocol): OutputAlert[] => [
 ];
 
 function describeDifferences(protocol: StimulatorProtocol): string[] {
-  const { name, isMuted, disconnectedOutputProxies, silence, replacedValues } = protocol;
-  const messages = disconnectedOutputProxies.flatMap(({ outputIndex, reconnectionStatus }) => {
-    if (reconnectionStatus.status !== 'User confirmation required') return [];
-    const text =
-      'Output ${0} of "${1}" gives no stimulus: ${2} Open the outputs of the protocol in the ${3} to reconnect it.';
-    const why = reconnectionStatus.warningMessages.join(' ');
-    return localise('stimulator-alerts.unconfirmed', text, outputIndex + 1, name, why, kStimulatorViewTitle);
-  });
+  const { name, isMuted, silentOutputs, silence, replacedValues } = protocol;
+  const messages = silentOutputs.map(({ why }) => why);
   if (isMuted) {
     const text = '"${0}" is muted: nothing comes out of its outputs. It can be heard again in the ${1}.';
     messages.push(localise('stimulator-alerts.muted', text, name, kStimulatorViewTitle));

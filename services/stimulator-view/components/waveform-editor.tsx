@@ -15,6 +15,7 @@ import { localise } from 'libs/localisation/localise';
 import { getUserPluginsPath } from 'libs/varn-plugins/plugin-storage';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { describeMissingWaveform } from '../protocol-descriptions';
 import type { StimulatorDevices } from '../stimulator-devices';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { displayNameOf, getAllScriptWaveforms } from '../util/stimulator-script-accessors';
@@ -34,7 +35,10 @@ interface WaveformEditorProps {
 
 export const WaveformEditor = observer(function WaveformEditor({ protocol, devices }: WaveformEditorProps) {
   const { activeStage, outputActiveWaveformCompatibilityWarning } = protocol;
-  const warnings = [outputActiveWaveformCompatibilityWarning, describeMissingPause(activeStage)].filter(Boolean);
+  const change = activeStage.changeOfInputs && describeMissingWaveform(activeStage, protocol.name);
+  const warnings = [outputActiveWaveformCompatibilityWarning, change, describeMissingPause(activeStage)].filter(
+    Boolean,
+  );
   const parameters = activeStage.activeWaveformSettingsArrayForDisplay;
   return (
     <ProtocolContextWrapper>

@@ -99,10 +99,13 @@ export class RegionTypeInfo {
   /** The same objects for as long as there are the same columns, whatever regions come and go. */
   @computed({ equals: haveEqualChannels }) get allChannelsList(): readonly TableChannel[] {
     const signals = new Map(this.recordings.flatMap(recording => [...recording.signals]));
-    return [...signals.values()].map(
-      ({ displayName, unitName = '' }) =>
-        new TableChannel(displayName, this.regionType, unitName, this, this.dataAccess),
-    );
+    const withData = new Set([...signals.values()].flatMap(one => (one.hasFailed ? [] : one.displayName)));
+    return [...signals.values()]
+      .filter(({ hasFailed, displayName }) => !hasFailed || !withData.has(displayName))
+      .map(
+        ({ displayName, unitName = '' }) =>
+          new TableChannel(displayName, this.regionType, unitName, this, this.dataAccess),
+      );
   }
   @computed get visibleChannelsList(): readonly TableChannel[] {
     const { regionTypeOptions } = this.dataAccess;

@@ -19,6 +19,8 @@ export interface RegionSignalState {
   readonly dataset: Dataset;
   /** Generated regions have the columns of all that was generated in their block, and cells where they cover the signal. */
   readonly hasCells: boolean;
+  /** Its calculation cannot be carried out, so nobody knows its unit. */
+  readonly hasFailed: boolean;
 }
 
 /** The regions with cells in a column, for one recording and subject. */
@@ -182,9 +184,13 @@ function getSignalStates(region: ReadonlyRegion): readonly RegionSignalState[] {
   if (!subject && (!specificIds || region.editable)) return getSharedStates(dataset, blocks, specificIds);
   let states = statesOfRegions.get(region);
   if (!states) {
-    states = computed(() => statesOf(region.signalsWithData, region.blocks.first, region.signalSet), {
-      equals: haveSameStates,
-    });
+    const find = () => {
+      const { signalsWithData } = region;
+      const failed = dataset.signals.all.filter(signal => lacksData(signal) && signalSet.has(signal.id));
+      if (failed.length === 0) return signalsWithData;
+      return dataset.signals.all.filter(signal => signalsWithData.includes(signal) || failed.includes(signal));
+    };
+    states = computed(() => statesOf(find(), region.blocks.first, region.signalSet), { equals: haveSameStates });
     statesOfRegions.set(region, states);
   }
   return states.get();
@@ -225,7 +231,7 @@ function getSharedStates(
   let states = ofDataset.get(key);
   if (!states) {
     const find = () => (ids ? ids.flatMap(id => dataset.signals.get(id) ?? []) : dataset.signals.all);
-    const withData = () => find().filter(signal => signal.hasDataInRange(first, last));
+    const withData = () => find().filter(signal => lacksData(signal) || signal.hasDataInRange(first, last));
     states = computed(() => statesOf(withData(), first), { equals: haveSameStates });
     ofDataset.set(key, states);
   }
@@ -236,12 +242,16 @@ function getSharedStates(
 const haveSameStates = (a: readonly RegionSignalState[], b: readonly RegionSignalState[]): boolean =>
   a.length === b.length && a.every((state, index) => compareShallow(state, b[index]));
 
+/** Its columns stay, empty, while its calculation cannot be carried out: others may count the columns of what is exported. */
+const lacksData = ({ calculation }: Signal): boolean => calculation?.hasFailed === true;
+
 /** Where units change from block to block, the column is that of the first; the cell says that there are others. */
 function statesOf(signals: readonly Signal[], firstBlock: number, covered?: SignalSet): RegionSignalState[] {
   return signals.map(signal => {
     const { id, displayName, colorIndex, subject, dataset } = signal;
-    const unitName = signal.getUnit(firstBlock).unwrapOrUndefined()?.unprefixedUnitName;
-    const hasCells = covered?.has(id) !== false;
-    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset, hasCells };
+    const hasFailed = lacksData(signal);
+    const unitName = signal.getUnit(firstBlock).unwrapOrUndefined()?.unprefixedUnitName ?? (hasFailed ? '' : undefined);
+    const hasCells = !hasFailed && covered?.has(id) !== false;
+    return { displayName, subjectName: subject.name, unitName, colorIndex, dataset, hasCells, hasFailed };
   });
 }
