@@ -145,6 +145,14 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   await app.click('Start and stop recording', 'button');
   await samples(app, 1, 600);
   expect((await readBack(app, 1, 100, 500)).most).toBeCloseTo(4, 1);
+  // The list of waveforms is closed, and shows no other that a key could choose.
+  const waveform = `${kStage}.selectedWaveformId`;
+  await app.page.focus('#stimulator-waveform');
+  for (const key of ['ArrowRight', 'PageDown', 'KeyS']) await app.press(key);
+  await app.press('ArrowDown');
+  await sees(app, `document.querySelector('#stimulator-waveform').matches(':open')`);
+  await app.press('Escape');
+  expect(await app.page.evaluate(waveform)).toBe('BiphasicPulse');
   // Where the stimulator is hidden, nothing else stops it.
   const { x, y } = await (await app.find('Start and stop recording', 'button')).clickablePoint();
   await app.page.locator('[aria-label="New stage"]').click();

@@ -1,6 +1,6 @@
 import { FloatingOverlay } from '@floating-ui/react';
 import type { ReactNode } from 'react';
-import { pressThrough } from './modal-overlay';
+import { kCoversPage } from './acts-at-press';
 import { kZIndexOfLayers } from './portal';
 
 export interface OverlayOptions {
@@ -12,7 +12,7 @@ export interface OverlayOptions {
 
 interface FloatingOverlayWrapperProps {
   overlay: OverlayOptions;
-  /** A press beside the content. Nothing beneath gets it but what acts under overlays. */
+  /** A press beside the content. Nothing beneath gets it but what acts at the press. */
   onPress?: (event: MouseEvent) => void;
   children?: ReactNode;
 }
@@ -20,13 +20,13 @@ interface FloatingOverlayWrapperProps {
 export const FloatingOverlayWrapper = ({ overlay, onPress, children }: FloatingOverlayWrapperProps) =>
   overlay.active ? (
     <FloatingOverlay
+      {...kCoversPage}
       lockScroll={overlay.lockScroll}
       style={{ zIndex: kZIndexOfLayers, pointerEvents: 'auto' }}
       onMouseDown={event => {
         event.stopPropagation();
         if (event.target !== event.currentTarget) return;
         event.preventDefault(); // the focus goes back to the trigger, not to the page
-        pressThrough(event);
         onPress?.(event.nativeEvent);
       }}
       onClick={event => event.stopPropagation()}

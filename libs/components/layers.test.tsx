@@ -6,12 +6,12 @@ import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { kActsAtPress } from './acts-at-press';
 import { FocusInput } from './focus-input';
 import { ModalType } from './hoc/modal-size';
 import { withModal } from './hoc/with-modal';
 import { withPopup } from './hoc/with-popup';
 import { withUpdateActivePopup } from './hoc/with-update-active-popup';
-import { kActsUnderOverlays } from './modal-overlay';
 import { fakeLayout } from './testing/fake-layout';
 import { renderInTheme } from './testing/render-in-theme';
 
@@ -198,11 +198,29 @@ test('the stacking order belongs to the whole layer and goes back with any popup
   expect([root.style.zIndex, root.childElementCount]).toEqual(['100000', 0]);
 });
 
+test('a button that stops something acts once, before the press ends the typing in a field', async () => {
+  const happened: string[] = [];
+  renderInTheme(
+    <>
+      <input onBlur={() => happened.push('handed over')} />
+      <button type="button" onClick={() => happened.push('stopped')} {...kActsAtPress}>
+        Stop
+      </button>
+    </>,
+  );
+  const user = userEvent.setup();
+  await user.type(screen.getByRole('textbox'), '9');
+  await user.click(screen.getByText('Stop'));
+  expect(happened).toEqual(['stopped', 'handed over']);
+  await user.keyboard('{Enter}');
+  expect(happened).toHaveLength(3);
+});
+
 test('a press beside a popup closes it, and acts only on what must not wait', () => {
   const [popup, stop, other] = [closer(), vi.fn(), vi.fn()];
   renderInTheme(
     <>
-      <button type="button" onClick={stop} {...kActsUnderOverlays}>
+      <button type="button" onClick={stop} {...kActsAtPress}>
         Stop
       </button>
       <button type="button" onClick={other}>

@@ -8,6 +8,7 @@
  * had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { watchActsAtPress } from './acts-at-press';
 import { watchDoubleClicks } from './double-clicks';
 import { constrainTab } from './focus-in-layers';
 import { settleTyping } from './settle-typing';
@@ -55,6 +56,7 @@ class LayerStack {
 
   constructor(private readonly page: Document) {
     watchDoubleClicks(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
+    watchActsAtPress(page);
     page.addEventListener('mousedown', this.pressMouse, true);
   }
 

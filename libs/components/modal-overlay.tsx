@@ -1,27 +1,8 @@
 /** The layer on which popups and dialogs stand: it catches the pointer and may dim what lies below. */
 import styled, { useTheme } from 'libs/varn-styled-components';
 import type { MouseEvent, ReactNode } from 'react';
+import { kCoversPage } from './acts-at-press';
 import { kZIndexOfLayers } from './portal';
-
-/**
- * For buttons that have to act at the first press, as one that stops a stimulus. A message may open over the window at any
- * moment, and the press that closes it must not be lost on them.
- */
-export const kActsUnderOverlays = { 'data-acts-under-overlays': true };
-
-/** For each layer that takes the presses beside its content: the only way on which one reaches what lies below. */
-export function pressThrough({ button, currentTarget, clientX, clientY }: MouseEvent): void {
-  if (button !== 0) return;
-  const page = currentTarget.ownerDocument;
-  const buttons = [...page.querySelectorAll<HTMLElement>('[data-acts-under-overlays]')];
-  if (buttons.length === 0) return;
-  // The browser finds nothing in what is inert, as all is that lies below a popover.
-  const inert = [...page.querySelectorAll('[inert]')];
-  for (const one of inert) one.removeAttribute('inert');
-  const below = page.elementsFromPoint(clientX, clientY);
-  for (const one of inert) one.setAttribute('inert', '');
-  buttons.find(one => below.includes(one))?.click();
-}
 
 interface ModalOverlayProps {
   /** Pixels from the corner of the container. */
@@ -46,13 +27,13 @@ export function ModalOverlay({
 }: ModalOverlayProps) {
   const background = useTheme().otherColor('reference');
   const press = (event: MouseEvent) => {
-    pressThrough(event);
     onOverlayClick?.(event);
     event.stopPropagation();
   };
   return (
     <div>
       <Cover
+        {...kCoversPage}
         onMouseDown={press}
         onClick={event => event.stopPropagation()}
         style={{

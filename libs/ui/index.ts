@@ -20,6 +20,8 @@ export interface MenuItemTemplate {
   acceleratorWorksWhenHidden?: boolean;
   /** It takes the keyboard from a text field: the next keys are meant for what it has begun. */
   endsTyping?: boolean;
+  /** It stops something. What is being typed is not handed over first, as half a number that would be given until then. */
+  stops?: boolean;
   /** Lower ones stand first; those without one come last. */
   priority?: number;
   click?(): void;

@@ -76,6 +76,7 @@ export class ServiceImpl extends ServiceBase {
               : localise('device-recording-service.commands.start.recording', '&Start Recording'),
             accelerator: 'Ctrl+Space',
             endsTyping: !isSampling,
+            stops: isSampling,
             priority: 1,
             // Behind the error screen nobody would see what it records and stimulates.
             enabled: canSample && (isSampling || !getUIStore()?.anyAppError),

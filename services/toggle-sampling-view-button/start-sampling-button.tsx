@@ -1,5 +1,5 @@
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { kOncePerGesture } from 'libs/components/double-clicks';
-import { kActsUnderOverlays } from 'libs/components/modal-overlay';
 import { pressedAt } from 'libs/components/pressed-at';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
@@ -33,13 +33,14 @@ interface StartSamplingButtonProps {
 export const StartSamplingButton = observer(function StartSamplingButton({ vm, className }: StartSamplingButtonProps) {
   const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
   // Nothing else in the window may stop the stimuli.
-  const isStimulating = findStimulatorModel(vm.recording)?.devices.anyProtocolsAreStimulating;
+  const stopsStimuli =
+    vm.recording.isRecording && findStimulatorModel(vm.recording)?.devices.anyProtocolsAreStimulating;
   const isShownWithIcon = !gMeasuringPerformance.measuringPerformance;
   return (
     <Wrapper className={className} {...hoverHelp(kHelpContent)}>
       <StandardButton
         {...kOncePerGesture}
-        {...(isStimulating && kActsUnderOverlays)}
+        {...(stopsStimuli && kActsAtPress)}
         aria-controls="recording-toolbar-button"
         aria-pressed={vm.recording.isRecording}
         aria-label="Start and stop recording"

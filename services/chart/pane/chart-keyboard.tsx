@@ -8,7 +8,7 @@ import { jumpToEndOfFile, jumpToNextBlock, jumpToPreviousBlock, jumpToStartOfFil
 import type { kChartKeys } from './chart-keys';
 import { kLargeNudge, kSmallNudge, nudgeScroll, zoomAroundSelection } from './components/pane-scrollbar';
 
-const kIgnoreInputTags: readonly string[] = ['INPUT', 'TEXTAREA', 'SELECT'];
+const kIgnoreInputTags: readonly string[] = ['INPUT', 'TEXTAREA'];
 
 const getActiveChartView = (): ChartViewImpl | undefined =>
   getProject()?.anyActiveChartView as ChartViewImpl | undefined;

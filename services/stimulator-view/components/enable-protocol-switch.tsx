@@ -1,3 +1,4 @@
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { UISwitch } from 'libs/components/ui-switch';
 import { localise } from 'libs/localisation/localise';
 import { observer } from 'mobx-react-lite';
@@ -36,6 +37,7 @@ export const EnableProtocolSwitch = observer(function EnableProtocolSwitch({
   return (
     <UISwitch
       {...kHelp}
+      {...(protocol.isStimulating && kActsAtPress)}
       customOnColor="success"
       isOn={protocol.isEnabled}
       title={localise('stimulator-enable-protocol-switch.enable-switch.title', 'Enable/Disable this protocol')}

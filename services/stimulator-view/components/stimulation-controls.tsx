@@ -1,8 +1,8 @@
 /** What starts, restarts and stops the stimulus of one protocol, or of all that are enabled. */
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { useAnsweredPresses } from 'libs/components/answered-presses';
 import { kOncePerGesture } from 'libs/components/double-clicks';
-import { kActsUnderOverlays } from 'libs/components/modal-overlay';
 import { pressedAt } from 'libs/components/pressed-at';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { kCommonTxtGeneralStop } from 'libs/localisation/common-text-constants';
@@ -92,7 +92,7 @@ export const StopStimulusButton = observer(function StopStimulusButton({
     <StandardButton
       {...clickHelp(kStop.title, kStop.help)}
       {...getStopButtonDisabledState(protocol, devices)}
-      {...kActsUnderOverlays}
+      {...kActsAtPress}
       icon="vki-media-stop"
       text={useCompactButtons ? undefined : kCommonTxtGeneralStop}
       title={kStop.title}
@@ -139,7 +139,7 @@ export const StimulationGlobalControls = observer(function StimulationGlobalCont
       <StandardButton
         {...clickHelp(kStopAll, kStopAll)}
         {...getStimulatingDisabledState(devices)}
-        {...kActsUnderOverlays}
+        {...kActsAtPress}
         icon="vki-media-stop"
         text={widthConstrained ? undefined : kCommonTxtGeneralStop}
         title={kStopAll}

@@ -101,14 +101,17 @@ it('lets a text field undo what was typed in it until that is confirmed, and not
   expect([press('field', 'z', ctrl), happened.slice(2)]).toEqual([false, ['new', 'undo']]);
 });
 
-it('settles what is typed before a command by key, and lets a start of the recording take the keyboard', () => {
+it('settles what is typed before a command by key that is no stop, and lets a start of the recording take the keyboard', () => {
   const field = document.getElementById('field') as HTMLInputElement;
   field.addEventListener('focusout', () => happened.push('settled'));
   menu.set([
     { label: 'New', id: 'new', accelerator: 'CmdOrCtrl+N' },
     { label: 'Start', id: 'start', accelerator: 'Ctrl+Space', endsTyping: true },
+    { label: 'Stop', id: 'stop', accelerator: 'Ctrl+J', stops: true },
   ]);
   field.focus();
+  press('field', 'j', ctrl);
+  expect([happened.splice(0), document.activeElement]).toEqual([['stop'], field]);
   press('field', 'n', ctrl);
   expect([happened.splice(0), document.activeElement]).toEqual([['settled', 'new'], field]);
   press('field', ' ', { ...ctrl, code: 'Space' });
@@ -128,11 +131,19 @@ it.each([
   expect(happened).toEqual(['new', 'next']);
 });
 
-it('keeps a list from choosing by a letter that is a shortcut', () => {
+it.each<[string, KeyboardEventInit, string[], boolean]>([
+  ['ArrowRight', {}, [], false],
+  ['PageDown', {}, ['shortcut 0 PageDown'], false],
+  ['p', {}, [], false],
+  ['j', ctrl, ['shortcut 2 J'], false],
+  ['Enter', {}, [], true],
+  [' ', {}, [], true],
+  ['Tab', {}, [], true],
+])('a closed list chooses nothing by %s %o, which runs %j', (key, more, expected, browserActs) => {
   document.body.innerHTML = '<select id="list"><option>Pulse</option><option>Step</option></select>';
-  shortcuts.registerLocalShortcut(0, 'S');
-  expect([press('list', 's'), happened]).toEqual([false, ['shortcut 0 S']]);
-  expect(press('list', 'p')).toBe(true);
+  shortcuts.registerLocalShortcut(0, 'PageDown');
+  shortcuts.registerLocalShortcut(2, 'J');
+  expect([press('list', key, more), happened]).toEqual([browserActs, expected]);
 });
 
 it('ends a held undo where it began', () => {

@@ -45,13 +45,14 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
     if (!event.repeat || pressed?.code !== event.code) pressed = { code: event.code, owner: taker };
     const { owner } = pressed;
     const isForPage = owner === 'page' || taker === 'page';
-    if (isBrowserKey(event, system) || (isForPage && browserWouldAct(event))) keepFromBrowser(event);
-    if (owner === 'field') return;
     const combination = combinationOf(event, system);
-    if (!combination || needs.dialogIsOpen()) return;
-    // A list that was used last would choose what begins with the letter.
-    if ((event.target as Element).tagName === 'SELECT' && needs.shortcuts.isRegistered(combination))
-      keepFromBrowser(event);
+    const isShortcut = combination !== undefined && !needs.dialogIsOpen() && needs.shortcuts.isRegistered(combination);
+    const list = closedListOf(event);
+    const isKept = browserWouldAct(event) || (list && (isShortcut || !kKeysOfClosedList.has(event.key)));
+    if (isBrowserKey(event, system) || (isForPage && isKept)) keepFromBrowser(event);
+    // Keys that are passed on from another window open nothing.
+    if (list && !isShortcut && event.isTrusted && kOpeningKeys.has(event.key)) list.showPicker();
+    if (owner === 'field' || !combination || needs.dialogIsOpen()) return;
     // As it is now: by the time of the offer the choice may be made, and its first press is no use of it.
     const isBeingChosen = needs.shortcuts.takesAccelerators;
     // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing. The
@@ -101,7 +102,7 @@ function offer(
   const isCommand = item || shortcuts.isRegistered(combination);
   if (isCommand && !announceCommand(page)) return;
   if (item?.endsTyping) endTyping(page.document);
-  else if (isCommand) settleTyping(page.document);
+  else if (isCommand && !item?.stops) settleTyping(page.document);
   if (item) menu.run(item, pressedAt(event));
   else if (isCommand) shortcuts.report(combination, pressedAt(event));
   else if (combination.modifiers === modifier.alt && menu.system !== 'darwin') {
@@ -163,6 +164,18 @@ function isBrowserKey({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent
   if (key === 'Delete' || key === 'Backspace') return shiftKey && (ctrlKey || metaKey);
   if (['ArrowLeft', 'ArrowRight', 'Home'].includes(key)) return altKey && system !== 'darwin';
   return key.startsWith('Browser');
+}
+
+/**
+ * Lists hear of keys only while they are closed. The browser would have them choose what nobody has seen, such as another
+ * stimulus: it gets no more than those by which one opens, or is left. All others are the page's.
+ */
+const kKeysOfClosedList = new Set(['Enter', ' ', 'Tab']);
+/** They open a list as they open the program's own menus. */
+const kOpeningKeys = new Set(['ArrowUp', 'ArrowDown']);
+
+function closedListOf({ target }: Event): HTMLSelectElement | undefined {
+  return (target as Element).tagName === 'SELECT' ? (target as HTMLSelectElement) : undefined;
 }
 
 function browserWouldAct(event: KeyboardEvent): boolean {

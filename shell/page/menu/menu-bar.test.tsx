@@ -98,6 +98,7 @@ it.each([
   ['{Alt>}x{/Alt}', []], // something between
   ['{Alt}v{Escape}{Control>} {/Control}', []], // a shortcut, not a press of "View"
   ['{Alt}v{Escape}{F4}', []], // so is this
+  ['{Alt}vm{Control>}l{/Control}', []], // and this, while menus are open
 ])('%s runs %j', async (keys, expected) => {
   await user.keyboard(keys);
   expect(run).toEqual(expected);

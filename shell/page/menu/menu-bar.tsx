@@ -147,9 +147,9 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
 
   const onKeyDown = (event: React.KeyboardEvent) => {
     if (!place || ['Alt', 'F10', 'Control', 'Shift', 'Meta'].includes(event.key)) return;
-    // Whoever presses a shortcut while no menu is open means the shortcut, as to mark what is being recorded.
-    if (place.open === 0 && (event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key))) return leave();
-    // While the menus have the keyboard, no key means anything to the rest of the program.
+    // These are no access letters: whoever presses a shortcut means it, as to mark what is being recorded.
+    if (event.ctrlKey || event.metaKey || /^F\d+$/.test(event.key)) return leave();
+    // While the menus have the keyboard, no other key means anything to the rest of the program.
     event.preventDefault();
     event.stopPropagation();
     showLetters(true);
@@ -181,7 +181,7 @@ export function MenuBar({ menu }: { menu: ApplicationMenu }) {
       case ' ':
         return item?.kind === 'item' ? choose(item) : go(openHighlighted(bar, place));
       default:
-        if (event.key.length === 1 && !event.ctrlKey && !event.metaKey) type(event.key);
+        if (event.key.length === 1) type(event.key);
     }
   };
 

@@ -24,6 +24,8 @@ export interface MenuItem {
   acceleratorWorksWhenHidden?: boolean;
   /** It takes the keyboard from a text field: the next keys are meant for what it has begun. */
   endsTyping?: boolean;
+  /** It stops something. What is being typed is not handed over first, as half a number that would be given until then. */
+  stops?: boolean;
   /** Has put the item in its place already. */
   priority?: number;
 }
