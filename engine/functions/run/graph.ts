@@ -55,8 +55,10 @@ export class RunSetting {
     const numbers = new Graph(this);
     const host = {
       levelAt: (place: number) => numbers.levelAt(place),
-      compute: (place: number, position: number) =>
-        new ComputedWave(new Graph(this, position).operand(place) as SignalNode),
+      compute: (place: number, position: number) => {
+        const graph = new Graph(this, position);
+        return new ComputedWave(graph.operand(place) as SignalNode, graph.waves);
+      },
     };
     this.player = new WaveformPlayer(expression, this.timing.samplesPerSec, host, this.markers);
   }
@@ -77,6 +79,11 @@ export class Graph {
   /** Memory that its functions take for what they look at, about. */
   get bytes(): number {
     return [...this.operands.values()].reduce((sum, operand) => sum + (isNode(operand) ? operand.bytes : 0), 0);
+  }
+
+  /** Those that were started for what was asked of it so far. */
+  get waves(): WaveNode[] {
+    return [...this.operands.values()].filter(operand => operand instanceof WaveNode);
   }
 
   /** The signal or number of a node. */

@@ -66,6 +66,14 @@ export class ExpressionRun {
     return this.result instanceof WaveNode && this.result.isEndless;
   }
 
+  /**
+   * Samples left of the pulse that a waveform is giving, or of several, with all their phases, when they take no longer than `most`
+   * together; else 0, as in the pause behind them.
+   */
+  pulseLeft(most: number): number {
+    return this.result instanceof WaveNode ? this.result.pulseLeft(most) : 0;
+  }
+
   /** The results carry events too. */
   get hasEvents(): boolean {
     return this.marks !== undefined;

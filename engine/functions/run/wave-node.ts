@@ -22,6 +22,15 @@ export class WaveNode extends SignalNode {
     return this.wave.isEndless;
   }
 
+  /** Sample at which it will have played all, by the numbers as they are now. */
+  get endsAt(): number {
+    return this.wave.endsAt;
+  }
+
+  pulseLeft(most: number): number {
+    return this.wave.pulseLeft(most);
+  }
+
   protected make(end: number): void {
     const { samples, company } = this;
     const isLast = company?.isFinished ?? false;
@@ -35,13 +44,21 @@ export class WaveNode extends SignalNode {
   }
 }
 
-/** The result of a computation as a part of a waveform. */
+/** The result of a computation as a part of a waveform. It lasts as long as the longest of the waveforms in it that ends. */
 export class ComputedWave implements Wave {
   private readonly reader: Reader;
   private next = 0;
 
-  constructor(private readonly node: SignalNode) {
+  constructor(
+    private readonly node: SignalNode,
+    private readonly waves: readonly WaveNode[],
+  ) {
     this.reader = node.addReader();
+  }
+
+  rest(): number {
+    const ends = this.waves.map(wave => wave.endsAt).filter(Number.isFinite);
+    return ends.length > 0 ? Math.max(this.next, ...ends) - this.next : Number.POSITIVE_INFINITY;
   }
 
   play(out: Float64Array, at: number, count: number): number {

@@ -54,3 +54,31 @@ test('whatever is changed while a stimulus plays, it goes on for no longer than 
     expect(countGiven(run), story.join(', ')).toBeLessThanOrEqual(countGiven(begin(waveform, numbers)));
   }
 });
+
+test.each([
+  ['DoublePulse', { frequency: 0.1, commonRepeats: 1 }, 2],
+  ['PulseTrain', { pulses: 20, trainInterval: 5, commonRepeats: 2 }, 40],
+  ['Sine', { commonRepeats: 20 }, 20],
+  ['Triangle', { commonRepeats: 20 }, 20],
+])('%s gives as many as its number says, however often their rate is changed', (name, fixed, wanted) => {
+  const { inputs, apply } = readShippedWaveforms().find(one => one.name === name)!;
+  const rate = name === 'DoublePulse' ? 'interval' : 'frequency';
+  for (let seed = 0; seed < 30; seed++) {
+    const { below, pick } = makeRandom(seed);
+    const pickRate = () => (rate === 'interval' ? pick([0.02, 0.05, 0.3]) : pick([3, 7, 10, 20]));
+    const numbers: Record<string, number> = { pulseWidth: 0.01, delay: 0, [rate]: pickRate(), ...fixed };
+    const variables = inputs.map(one => new CalcVariableSysImpl({ name: one.name, default: numbers[one.name] ?? 1 }));
+    const run = start(apply(variables, calculations).Waveform, { samplesPerSec: 1000 });
+    const given: number[] = [];
+    while (given.length < 20_000) {
+      const samples = new Float32Array(1 + below(400));
+      run.read(samples);
+      given.push(...samples);
+      if (given.length < 8000) run.setVariable(rate, pickRate());
+    }
+    const rises = given.filter((value, i) => value > 0.001 && !((given[i - 1] ?? 0) > 0.001));
+    expect(rises, `seed ${seed}`).toHaveLength(wanted);
+    const last = given.findLast(value => value !== 0) ?? 0;
+    if (rate === 'frequency' && name !== 'PulseTrain') expect(Math.abs(last), `seed ${seed}`).toBeLessThan(0.2);
+  }
+});

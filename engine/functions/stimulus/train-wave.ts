@@ -3,8 +3,9 @@ import { roundSamples, type Wave } from './wave';
 export interface TrainSegment {
   /** Samples, from where the train stands now; `left`: what is left of the period behind the segments that follow. */
   length(left: () => number): number;
-  /** `length` may become less while it plays. */
-  start(length: () => number, position: number): Wave;
+  /** Its length follows from its waveform: it lasts until that has given all, whatever becomes of the numbers meanwhile. */
+  isWhole: boolean;
+  start(length: number, position: number): Wave;
 }
 
 /** The numbers of a train may change while it plays; each is read whenever samples are made. */
@@ -31,7 +32,7 @@ const kSilence: Wave = {
  * a pass that is too short is padded, and time lost by one that is too long is not made up. Then 0 for ever.
  *
  * What is made shorter while it plays ends so much earlier, or at once: nobody waits for the end of an hour that was typed by
- * mistake. What is made longer counts from the next time on.
+ * mistake. What is made longer counts from the next time on. But what is counted, as pulses and waves are, is given to the last one.
  */
 export class TrainWave implements Wave {
   private position = 0;
@@ -48,6 +49,7 @@ export class TrainWave implements Wave {
   private start = 0;
   private length = 0;
   private lengthNow = () => 0;
+  private isWhole = false;
 
   constructor(
     private readonly train: TrainNumbers,
@@ -72,7 +74,7 @@ export class TrainWave implements Wave {
   }
 
   play(out: Float64Array, at: number, count: number): number {
-    this.shorten();
+    this.followNumbers();
     let done = 0;
     while (done < count) {
       if (this.left === 0 && !this.hasPlayedAll && !this.startNext()) break;
@@ -91,9 +93,50 @@ export class TrainWave implements Wave {
     return done;
   }
 
-  private shorten(): void {
+  /** Where it will have played all, or has. */
+  get endsAt(): number {
+    return this.position + this.rest();
+  }
+
+  /** All passes to come are equally long: as the period says, or longer when the segments are. */
+  rest(): number {
+    this.followNumbers();
+    if (this.hasPlayedAll) return this.left;
+    const { segments, loopStart } = this.train;
+    const period = this.train.period();
+    const between = (first: number, end: number) =>
+      segments.slice(first, end).reduce((sum, segment) => sum + segment.length(() => 0), 0);
+    let end = this.position + this.left;
+    let { due } = this;
+    if (this.segment <= loopStart) {
+      end += between(this.segment, loopStart);
+      due = (this.pass === 0 ? end : due) + period;
+    }
+    end += between(Math.max(this.segment, loopStart), segments.length);
+    const passes = this.train.repeats() - this.pass - 1;
+    if (!(passes > 0)) return Math.max(end, roundSamples(due)) - this.position;
+    const pass = between(loopStart, segments.length);
+    const last =
+      pass >= period ? Math.max(end, roundSamples(due)) + passes * pass : Math.max(end, due) + passes * period;
+    return Math.max(0, roundSamples(last) - this.position) || 0; // no number for an endless train without samples
+  }
+
+  /** As `ExpressionRun.pulseLeft`. */
+  pulseLeft(most: number): number {
+    const { segments, loopStart } = this.train;
+    const length = segments.slice(loopStart).reduce((sum, segment) => sum + segment.length(() => 0), 0);
+    if (this.segment > loopStart && length <= most) return Math.max(0, this.passStart + length - this.position);
+    return this.current instanceof TrainWave ? this.current.pulseLeft(most) : 0;
+  }
+
+  private followNumbers(): void {
     this.due = Math.min(this.due, this.periodStart + this.train.period());
-    this.length = Math.max(this.position - this.start, Math.min(this.length, this.lengthNow()));
+    const played = this.position - this.start;
+    const length = this.lengthNow();
+    this.length =
+      this.isWhole && this.current.rest
+        ? played + this.current.rest(length)
+        : Math.max(played, Math.min(this.length, length));
   }
 
   /** Goes on to what plays next; false when the train is endless and makes nothing at all. */
@@ -104,11 +147,14 @@ export class TrainWave implements Wave {
         if (this.segment === loopStart) {
           this.periodStart = this.pass === 0 ? this.position : this.due;
           this.due = this.periodStart + this.train.period();
+          this.passStart = this.position;
         }
         const segment = segments[this.segment++];
         const { position, segment: next } = this;
         const hasBegun = this.begin(() => segment.length(() => this.leftBehind(next, position)));
-        if (hasBegun) this.current = segment.start(() => this.length, this.origin + position);
+        if (!hasBegun) continue;
+        this.current = segment.start(this.length, this.origin + position);
+        this.isWhole = segment.isWhole;
       } else if (!this.isPadded) {
         this.isPadded = true;
         const { position } = this;
@@ -142,10 +188,7 @@ export class TrainWave implements Wave {
     this.hasPlayedAll = ++this.pass >= repeats;
     this.segment = this.train.loopStart;
     this.isPadded = false;
-    if (this.hasPlayedAll || this.position > this.passStart) {
-      this.passStart = this.position;
-      return true;
-    }
+    if (this.hasPlayedAll || this.position > this.passStart) return true;
     // A pass without a sample: instead of counting through millions of them, the rest is padding.
     const rest = roundSamples(this.due + (repeats - this.pass) * this.train.period()) - this.position;
     this.hasPlayedAll = Number.isFinite(repeats);

@@ -3,7 +3,7 @@ import { kEndlessRepeats } from '../calls/check-numbers';
 import { type Expression, numberOf, writtenNumberOf } from '../calls/expression';
 import type { SegmentMarkers } from './segment-markers';
 import { type TrainSegment, TrainWave } from './train-wave';
-import { LevelWave, PeriodicWave, RampWave, roundSamples, samplesIn, type Wave } from './wave';
+import { LevelWave, PeriodicWave, RampWave, samplesIn, type Wave } from './wave';
 
 export const kWaveformFunctions = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle', 'BadResult'];
 
@@ -21,6 +21,7 @@ export interface WaveformHost {
 export class WaveformPlayer {
   /** Own lengths of nodes for the numbers as they are now. */
   private readonly lengths = new Map<number, number>();
+  private readonly segments = new Map<number, TrainSegment>();
   private readonly variables: { value: number }[];
   private numbers: number[] = [];
 
@@ -42,7 +43,7 @@ export class WaveformPlayer {
   }
 
   /** A waveform that is to be `length` samples long. */
-  private start(place: number, length: () => number, position: number): Wave {
+  private start(place: number, length: number, position: number): Wave {
     const level = this.host.levelAt(place);
     if (level) return new LevelWave(level);
     const node = this.expression.nodes[place];
@@ -90,12 +91,19 @@ export class WaveformPlayer {
   }
 
   private segmentAt(place: number): TrainSegment {
+    const known = this.segments.get(place) ?? this.makeSegment(place);
+    this.segments.set(place, known);
+    return known;
+  }
+
+  private makeSegment(place: number): TrainSegment {
     const node = this.expression.nodes[place];
     if (!('fn' in node) || node.fn !== 'Segment') return this.asSegment(place);
     const [input, , name, flags] = node.args;
     const isMarked = ((numberOf(this.expression.nodes[flags]) ?? 0) & QelEnumHRESULTs.kQelHRSegmentMarker) !== 0;
     return {
       length: left => this.segmentLength(node.args, left),
+      isWhole: this.lastsAsLongAsInput(node.args),
       start: (length, position) => {
         if (isMarked) this.markers.add(position, String((this.expression.nodes[name] as { value?: unknown }).value));
         return this.start(input, length, position);
@@ -106,6 +114,7 @@ export class WaveformPlayer {
   private asSegment(place: number): TrainSegment {
     return {
       length: () => this.lengthOf(place),
+      isWhole: true,
       start: (length, position) => this.start(place, length, position),
     };
   }
@@ -123,6 +132,28 @@ export class WaveformPlayer {
     }
   }
 
+  private lastsAsLongAsInput([input, duration]: readonly number[]): boolean {
+    const { nodes } = this.expression;
+    const node = nodes[input];
+    if (writtenNumberOf(nodes[duration]) === SpecialSegmentLengths.kSegmentLengthFromSource) return true;
+    if (!('fn' in node)) return false;
+    if (node.fn === 'Ramp') return true;
+    if (node.fn !== 'Sine' && node.fn !== 'Triangle') return false;
+    // So many waves: the script has divided their number by their frequency.
+    const ofInput = this.variablesOf(input);
+    return this.variablesOf(duration).some(name => ofInput.includes(name));
+  }
+
+  private variablesOf(place: number): string[] {
+    const { nodes } = this.expression;
+    const places = new Set([place]);
+    for (const one of places) {
+      const node = nodes[one];
+      if ('fn' in node) for (const arg of node.args) places.add(arg);
+    }
+    return [...places].flatMap(one => ('variable' in nodes[one] ? nodes[one].variable : []));
+  }
+
   /** Samples after which a waveform has ended by itself; a level never does. */
   private lengthOf(place: number): number {
     this.forgetOldLengths();
@@ -138,25 +169,10 @@ export class WaveformPlayer {
     if (!('fn' in node) || this.host.levelAt(place)) return Number.POSITIVE_INFINITY;
     if (node.fn === 'Ramp') return samplesIn(this.numberAt(node.args[2])(), this.samplesPerSec);
     if (node.fn === 'Segment') return this.segmentLength(node.args, () => 0);
-    if (node.fn === 'Train') return this.trainLength(node.args);
+    if (node.fn === 'Train') return this.train(node.args, 0).rest();
     // What is made of waveforms lasts as long as the longest of them that ends.
     const lengths = node.args.map(arg => this.lengthOf(arg)).filter(Number.isFinite);
     return lengths.length > 0 ? Math.max(...lengths) : Number.POSITIVE_INFINITY;
-  }
-
-  /** All passes are equally long: as the period says, or longer when the segments are. */
-  private trainLength(args: readonly number[]): number {
-    const repeats = this.passesAt(args[0]);
-    const period = this.periodAt(args[3]);
-    const loopStart = numberOf(this.expression.nodes[args[4]]) ?? 0;
-    const lengths = args
-      .slice(kFirstSegmentInput)
-      .filter(place => !('value' in this.expression.nodes[place]))
-      .map(place => this.segmentAt(place).length(() => 0));
-    const sum = (some: number[]) => some.reduce((total, length) => total + length, 0);
-    const pass = sum(lengths.slice(loopStart));
-    if (!(repeats > 0)) return 0;
-    return sum(lengths.slice(0, loopStart)) + (pass >= period ? repeats * pass : roundSamples(repeats * period));
   }
 
   private numberAt(place: number): () => number {

@@ -106,7 +106,6 @@ describe('while it plays', () => {
       0.1,
       [2, 2, 1, 2, 2],
     ],
-    ['a ramp', length => Segment(Ramp(0, 8, length), -2), 60, 0.8, [4, 5, 6, 7, 0]],
     ['a pause', seconds => pulse(0.1, Divide(1, seconds), -1), 3600, 0.3, [1, 0, 0, 1]],
     ['a pause without a segment', seconds => Train(-1, 1, 0, seconds, 0, Segment(1, 0.1)), 3600, 0.3, [1, 0, 0, 1]],
     ['what a train in a train has left', pulses => pulseTrainOf(pulses), 1000, 2, [0, 0, 1, 0, 1, 0]],
@@ -114,6 +113,24 @@ describe('while it plays', () => {
     const run = start(make(variable('changed', former)), { samplesPerSec: 10 });
     readSome(run, 4);
     expect(run.setVariable('changed', now)).toBe(true);
+    const samples = new Float32Array(wanted.length);
+    run.read(samples);
+    expectClose(expect, [...samples], wanted);
+  });
+
+  const ramp = (to: unknown, seconds: unknown) =>
+    Train(1, 1, 0, 0, 0, Segment(Ramp(0, to, seconds), -2), Segment(to, 0.1));
+  it.each<[string, (changed: unknown) => unknown, number, number, number[]]>([
+    ['a shorter ramp', seconds => ramp(8, seconds), 0.8, 0.4, [4, 6, 8, 0]],
+    ['a longer ramp', seconds => ramp(8, seconds), 0.8, 1.6, [4, 4.5, 5, 5.5, 6, 6.5, 7, 7.5, 8, 0]],
+    ['a ramp that is computed', seconds => Segment(Multiply(Ramp(0, 8, seconds), 2), -2), 0.8, 0.4, [8, 12, 0]],
+    ['a ramp over what a segment lasts', seconds => Segment(Ramp(0, 8), seconds), 0.8, 0.4, [4, 6, 0]],
+    ['a ramp to a greater height', height => ramp(height, 0.8), 8, 12, [4, 6, 8, 10, 12, 0]],
+    ['but to a lower one at once', height => ramp(height, 0.8), 8, 0, [0, 0, 0, 0, 0, 0]],
+  ])('goes on from where it stands: %s', (_what, make, former, now, wanted) => {
+    const run = start(make(variable('changed', former)), { samplesPerSec: 10 });
+    readSome(run, 4);
+    run.setVariable('changed', now);
     const samples = new Float32Array(wanted.length);
     run.read(samples);
     expectClose(expect, [...samples], wanted);

@@ -192,6 +192,11 @@ test('an output that shuts down stays at 0 until it is enabled again; sampling g
   await engine.clock.advance(0.05);
   expect(samples(kVoltage, 48, 4)).toEqual([0, 0, 0, 0]);
   expect(samples(kVoltage, 100, 3)).toEqual([1.5, 1.5, 0]);
+  // That this is less than 2 V is said, once.
+  expect(alerts()).toBe(before + 2);
+  expect(run.data.findLast(({ type }) => type === SysEventType.kOnDeviceEvent)?.data).toMatchObject({
+    alertFlags: AlertTypes.kDeviceOverCurrent,
+  });
   simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown, 0);
   await engine.settle();
   expect(state()).toBe(InhibitFlags.kInhibited);

@@ -91,7 +91,7 @@ export function registerDevices(service: Service, stores: SamplingStores): Devic
   service.take(kChangePlan, ({ store, plan }) => sampler.run(store)?.changePlan(plan));
   service.answer(kFindRun, ({ store }) => {
     const run = sampler.run(store);
-    queueMicrotask(() => run?.outputs.tellShutDowns()); // behind the answer
+    queueMicrotask(() => run?.outputs.tellAlerts()); // behind the answer
     return run ? { isSampling: run.isSampling, outputs: run.outputs.states, planned: run.outputs.planned } : null;
   });
   service.answer(kFindPlace, ({ store, date }) => sampler.run(store)?.placeOf(clock.since(date)) ?? null);

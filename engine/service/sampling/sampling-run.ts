@@ -75,7 +75,7 @@ export class SamplingRun {
   ) {
     const page = {
       outputsChanged: () => this.tellOutputs(),
-      outputShutDown: (unit: Unit, outputIndex: number, alertFlags: number) =>
+      outputAlert: (unit: Unit, outputIndex: number, alertFlags: number) =>
         this.raiseOutputAlert(unit, alertFlags, outputIndex),
       outputLeftSilent: (unit: Unit, outputIndex: number) =>
         store.warn(

@@ -7,12 +7,15 @@ const kSamplesPerSec = 20_000;
 /** What simulated outputs drive. */
 const kOhms = 1000;
 const kSilence = new Float32Array(0);
+/** What is given in so many samples, half a second, has the numbers with which it began. */
+const kLongestPulse = kSamplesPerSec / 2;
 
 /** A stimulus that gets a comment. */
 export interface CommentedStimulus {
   /** Since the run began. */
   seconds: number;
   name: string;
+  properties: PlannedOutput['properties'];
 }
 
 /**
@@ -22,7 +25,11 @@ export interface CommentedStimulus {
 export class PlayedOutput {
   isMuted = false;
   hasShutDown = false;
+  /** It could not give all that it was told to. */
+  hasClipped = false;
   planned: PlannedOutput | undefined;
+  /** Its numbers are given. */
+  private given: PlannedOutput | undefined;
   /** The time of the latest start. */
   startedAt = 0;
   private waveform: ExpressionRun | undefined;
@@ -66,6 +73,7 @@ export class PlayedOutput {
   play(waveform: ExpressionRun): void {
     this.waveform = waveform;
     this.waveformStart = this.next;
+    this.takeNumbers();
   }
 
   start(waveform: ExpressionRun, startedAt: number): void {
@@ -82,7 +90,6 @@ export class PlayedOutput {
     this.start(cutOff.waveform, cutOff.startedAt);
     this.waveformStart -= cutOff.waveform.samples;
     this.hasCommented = cutOff.hasCommented;
-    this.adopt(planned);
     return true;
   }
   get wasCutOff(): boolean {
@@ -93,12 +100,12 @@ export class PlayedOutput {
     this.waveform = undefined;
   }
 
-  /** Settings that hold from the next sample on, without beginning anew. */
+  /**
+   * Limits hold from the next sample on. Numbers do so, too, but for the pulse that has begun: half of it with other numbers would leave a
+   * charge behind, and its comment would tell a stimulus that nobody got.
+   */
   adopt(planned: PlannedOutput): void {
     this.planned = planned;
-    for (const node of planned.waveform?.nodes ?? []) {
-      if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
-    }
   }
 
   /** Up to this moment of the run. */
@@ -114,38 +121,70 @@ export class PlayedOutput {
     if (!planned || !waveform) return [];
 
     const samples = new Float32Array(count);
-    waveform.read(samples);
-    const stimuli = waveform.takeMarkers();
+    const asBefore = mustCountAtOnce(planned, this.given) ? 0 : Math.min(count, waveform.pulseLeft(kLongestPulse));
+    const stimuli = this.read(waveform, samples.subarray(0, asBefore));
+    if (asBefore < count) {
+      this.takeNumbers();
+      stimuli.push(...this.read(waveform, samples.subarray(asBefore)));
+    }
     if (waveform.isSilent && !this.hasShutDown) this.waveform = undefined;
     if (this.isMuted || this.hasShutDown) return [];
-    toOutput(samples, planned.scaling, planned.range);
-    this.drive(samples, planned);
+    const driven = this.first + this.drive(samples, planned);
     this.amperes = samples;
-    const commented = stimuli.filter(() => {
+    const commented = stimuli.filter(({ sample }) => {
+      if (sample >= driven) return false;
       const isWanted = planned.comments === 'all' || (planned.comments === 'first' && !this.hasCommented);
       this.hasCommented = true;
       return isWanted;
     });
-    return commented.map(({ sample, name }) => ({ seconds: (this.waveformStart + sample) / kSamplesPerSec, name }));
+    return commented.map(({ sample, ...stimulus }) => ({ seconds: sample / kSamplesPerSec, ...stimulus }));
   }
 
-  /** The current that really flows, until it is more than the output may give. */
-  private drive(samples: Float32Array, planned: PlannedOutput): void {
+  private takeNumbers(): void {
+    if (this.given === this.planned) return;
+    this.given = this.planned;
+    for (const node of this.given?.waveform?.nodes ?? []) {
+      if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
+    }
+  }
+
+  /** The next samples, and the stimuli that begin there. */
+  private read(waveform: ExpressionRun, samples: Float32Array) {
+    const { planned, given } = this;
+    waveform.read(samples);
+    if (planned && given) toOutput(samples, given.scaling, planned.range);
+    const properties = given?.properties ?? {};
+    return waveform
+      .takeMarkers()
+      .map(({ sample, name }) => ({ sample: this.waveformStart + sample, name, properties }));
+  }
+
+  /** The current that really flows, until it is more than the output may give. Answers for how many samples. */
+  private drive(samples: Float32Array, planned: PlannedOutput): number {
     const { range, mostAmperes = Number.POSITIVE_INFINITY, shutsDownAt = Number.POSITIVE_INFINITY } = planned;
     const factor = range.isCurrent ? 1 : 1 / kOhms;
     const { otherMax = Number.POSITIVE_INFINITY } = range;
     const most = Math.min(mostAmperes, range.isCurrent ? otherMax / kOhms : otherMax);
+    // Who sets it to the limit itself may get a step of the converter more.
+    const clipped = most + ((range.max - range.min) / range.steps) * factor;
     for (let i = 0; i < samples.length; i++) {
-      const amperes = Math.min(most, Math.max(-most, (samples[i] as number) * factor));
+      const wanted = (samples[i] as number) * factor;
+      const amperes = Math.min(most, Math.max(-most, wanted));
       if (Math.abs(amperes) > shutsDownAt) {
         this.hasShutDown = true;
         samples.fill(0, i);
-        return;
+        return i;
       }
+      if (Math.abs(wanted) > clipped) this.hasClipped = true;
       samples[i] = amperes;
     }
+    return samples.length;
   }
 }
+
+/** Nobody waits for the end of a pulse to get nothing; and volts are never given as amperes. */
+const mustCountAtOnce = (planned: PlannedOutput, given: PlannedOutput | undefined): boolean =>
+  planned === given || planned.scaling === 0 || planned.range.isCurrent !== given?.range.isCurrent;
 
 /** The numbers of its variables may change while it plays. */
 const shapeOf = (planned: PlannedOutput | undefined): string =>

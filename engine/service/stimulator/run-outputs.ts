@@ -30,7 +30,8 @@ export class RunOutputs {
     private readonly page: {
       /** Some have come to their end. */
       outputsChanged(): void;
-      outputShutDown(unit: Unit, outputIndex: number, alertFlags: number): void;
+      /** It gives less than it was told to, or has shut down. */
+      outputAlert(unit: Unit, outputIndex: number, alertFlags: number): void;
       /** It was cut off, and nobody knows any more where. */
       outputLeftSilent(unit: Unit, outputIndex: number): void;
     },
@@ -76,9 +77,10 @@ export class RunOutputs {
   }
 
   /** A page that comes back knows neither which have shut down nor why. */
-  tellShutDowns(): void {
+  tellAlerts(): void {
     for (const { unit, outputIndex, output, alertFlags } of this.outputs.values()) {
-      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex, alertFlags);
+      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, alertFlags);
+      else if (output.hasClipped) this.page.outputAlert(unit, outputIndex, AlertTypes.kDeviceOverCurrent);
     }
   }
 
@@ -110,7 +112,7 @@ export class RunOutputs {
       if (action === TStimAction.kStart || action === TStimAction.kRestart) {
         output.start(waveform, now);
         // Told again: who starts it is to learn why it gives nothing.
-        if (output.hasShutDown) this.page.outputShutDown(unit, one.outputIndex, alertFlags);
+        if (output.hasShutDown) this.page.outputAlert(unit, one.outputIndex, alertFlags);
       } else output.play(waveform);
     }
     this.changes++;
@@ -121,12 +123,12 @@ export class RunOutputs {
     const comments: DeviceComment[] = [];
     let hasChanged = false;
     for (const { unit, output } of this.outputs.values()) {
-      const wasPlaying = output.isPlaying;
+      const { isPlaying: wasPlaying, hasClipped } = output;
       const stimuli = advance(output, seconds);
       const { planned } = output;
       if (!planned) continue;
-      const { deviceProxyId, outputIndex, properties } = planned;
-      for (const { seconds: at, name } of stimuli) {
+      const { deviceProxyId, outputIndex } = planned;
+      for (const { seconds: at, name, properties } of stimuli) {
         comments.push({
           tick: tickAt(at),
           channelId: 'ALL',
@@ -136,8 +138,9 @@ export class RunOutputs {
           deviceInfo: { deviceProxyId, outputIndex },
         });
       }
+      if (output.hasClipped && !hasClipped) this.page.outputAlert(unit, outputIndex, AlertTypes.kDeviceOverCurrent);
       if (!wasPlaying || output.isPlaying) continue;
-      if (output.hasShutDown) this.page.outputShutDown(unit, outputIndex, kOverCurrent);
+      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, kOverCurrent);
       else hasChanged = true;
     }
     if (hasChanged) {

@@ -92,6 +92,13 @@ test('steps stop at the range, and an endless number comes back as it was', () =
   expect(screen.queryByLabelText('increment-parameter-width')).toBeNull();
   fireEvent.click(screen.getByTitle('Click to enter a value'));
   expect(number.displayValue).toBe(9);
+
+  const field = screen.getByRole('textbox') as HTMLInputElement;
+  const press = (key: string, repeat = false) => fireEvent.keyDown(field, { key, repeat });
+  press('ArrowUp');
+  press('ArrowUp');
+  press('ArrowDown', true); // held down
+  expect(field.value).toBe('10');
 });
 
 test('who takes back a step in front of a window that hangs gets neither', () => {

@@ -58,7 +58,7 @@ export function useWaveformInput(source: EditedNumber) {
   const answers = { ArrowUp: useAnsweredPresses(), ArrowDown: useAnsweredPresses() };
   const step = (direction: 1 | -1) => {
     const next = addStep(typed.text, direction * (source.amountToIncrementBy ?? kDefaultIncrementAmount));
-    if (!Number.isNaN(next)) typed.type(String(next));
+    if (findTypedError(String(next), source) === undefined) typed.type(String(next));
   };
   return {
     inputRef,
@@ -76,7 +76,8 @@ export function useWaveformInput(source: EditedNumber) {
       if (key === 'Enter' || key === 'Escape') inputRef.current?.blur();
       if (key !== 'ArrowUp' && key !== 'ArrowDown') return;
       event.preventDefault(); // the caret stays
-      answers[key](event, () => step(key === 'ArrowUp' ? 1 : -1));
+      // While it is held down nothing is handed over, and then all steps in one leap.
+      if (!event.repeat) answers[key](event, () => step(key === 'ArrowUp' ? 1 : -1));
     },
   };
 }
