@@ -32,6 +32,10 @@ export const confirmLoss = (projectName: string): Promise<boolean> =>
         'Changes in “${0}” could not be saved. Go on without them?',
         projectName,
       ),
+      detail: localise(
+        'close-warning.unsaved.detail',
+        'What was recorded can still be exported as HDF5: open the project again, then choose File > Export.',
+      ),
       cancelButton: localise('close-warning.are-you-sure-you-want-to-close', 'Do not close the project'),
       closeButton: localise('close-warning.unsaved.close', 'Go on without them'),
     }),

@@ -27,7 +27,7 @@ const engine = startEngine();
 afterAll(() => engine.stop());
 const host = getHost();
 const events: string[] = [];
-const { uiStore } = openMainWindow({
+const { uiStore, getReports } = openMainWindow({
   onEvent: (event: ServiceEvents, project) => void events.push(`${event} ${Boolean(project)}`),
 });
 const messageBox = vi.fn(async (_box: MessageBox) => 0);
@@ -305,6 +305,17 @@ test('on a full disk the project stays open with a message, and nothing is lost'
     projectPaths: fullPath,
   });
   expect(manager.hasOpenProject).toBe(true);
+
+  // It may never be saved again, as when a file is damaged: what is only in memory must stay in reach.
+  const open = manager.openProject;
+  expect(await manager.loadProject(fullPath)).toBe(open);
+  expect([uiStore.anyAppError, uiStore.appStatus]).toEqual([undefined, AppStatus.Ready]);
+  expect(getReports().at(-1)).toContain('The disk is full. Free some space. Recordings can be exported');
+  await manager.createProject();
+  expect([uiStore.anyAppError?.details, manager.openProject === open]).toEqual([
+    ['The disk is full. Free some space.'],
+    true,
+  ]);
 
   full.mockRestore();
   await manager.loadProject(fullPath);

@@ -6,6 +6,8 @@ import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import { notifyServices } from 'libs/service-api/service-api';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
+import { getErrorDisplay } from 'libs/varn-errors/error-display';
+import { kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { processAnyFileArguments } from 'libs/varn-project/project-ipc-requests';
@@ -190,6 +192,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       // What could not be saved must not be lost because its own project is opened anew.
       const mustSave = path === this.openProjectInfo?.fullPath;
       await this.switchProject(() => this.loadWorkspaceProject(path), { mustSave });
+      if (mustSave) this.showUnsavedAgain();
     };
     await this.afterTyping(() =>
       this.lockProject(load, 'Attempting to load a project while the current one is still busy.'),
@@ -259,6 +262,25 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
 
   // Steps, which run with the lock held
+
+  /** It still cannot be saved, and perhaps never will be: what is only in memory can be exported. */
+  private showUnsavedAgain(): void {
+    const { workspaceProject, openProject } = this;
+    const error = getAppError();
+    if (!error || !workspaceProject?.isUnsaved || openProject?.error) return;
+    workspaceProject.isUnsaved = false; // whoever closes it next is told again
+    this.setStatus(AppStatus.Ready);
+    getErrorDisplay().showNotification(kProjectErrorNotificationId, {
+      title: localise('project-manager.still-unsaved.title', 'The project still cannot be saved'),
+      details: localise(
+        'project-manager.still-unsaved',
+        '${0} Recordings can be exported as HDF5, also what is only in memory. Do not end the program before.',
+        error.details.join(' '),
+      ),
+      actions: [],
+      onceOnly: undefined,
+    });
+  }
 
   /** Closes what is open, then opens another. Nothing when the user kept the project, or when closing it failed. */
   private async switchProject<T>(

@@ -18,13 +18,13 @@ import {
 } from 'libs/varn-errors/handle-error';
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
-import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
+import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { type Departure, findWaiting } from 'libs/varn-project/waiting-files';
 import type { ZorbelProject } from 'libs/zorbel';
 import { runInAction } from 'mobx';
 import { kHandleUnwrittenChange } from './line-commits';
 import { RecordedRenames } from './recorded-renames';
-import { findHolderByStorage } from './recording-of-action';
+import { findHolderByStorage, findRecordingForAction } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
 import { changedAction, describeRecord } from './same-record';
 import { StoredUndoHistory } from './stored-undo-history';
@@ -112,6 +112,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       }
     }
     this.forget(this.actions.slice(0, this.currentPositionIndex + 1).filter(action => this.hasLostSubject(action)));
+    handleError(() => this.forget(this.listSavedOnLostData()));
     for (const holder of this.project.recordings.recordingHolders) {
       const last = holder.isOpen ? (holder.storage as RecordingStorage).lastRead : undefined;
       if (holder.recording && last) this.noteLastAction(holder.recording, last);
@@ -254,7 +255,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   }
 
   /** Answers how many actions that took. Those of the project's history are known there. */
-  private async bringUpToDate(holder: RecordingHolder, known?: ReadonlySet<string>): Promise<number> {
+  async bringUpToDate(holder: RecordingHolder, known?: ReadonlySet<string>): Promise<number> {
     if (!holder.isOpen || !holder.storage) return 0;
     const storage = holder.storage as RecordingStorage;
     if (this.upToDate.has(storage)) return 0;
@@ -294,6 +295,30 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     if (!isRecordingUserAction(action)) return false;
     const file = (action.storage as RecordingStorage | undefined) ?? this.storages.get(action);
     return file ? !findHolderByStorage(this.project, file) : this.storages.has(action);
+  }
+
+  /**
+   * Steps of the saved history that knew more blocks than their recording has, as when it was put back from a backup. They were not done
+   * again just now, but the user could do so.
+   */
+  private listSavedOnLostData(): AnyUserAction[] {
+    const recordings = new Map<string, ProjectRecording | undefined>();
+    return this.actions.filter(action => {
+      if (!isRecordingUserAction(action)) {
+        // From here on the names may stand for other recordings.
+        if (isAboutRecording(action)) recordings.clear();
+        return false;
+      }
+      const { recordingId, recordedThen } = action;
+      if (!recordedThen) return false;
+      if (!recordings.has(recordingId)) {
+        recordings.set(recordingId, findRecordingForAction(action, this, this.project));
+      }
+      const recording = recordings.get(recordingId);
+      if (!recording || recordedThen.begun <= recording.dataset.recordedSoFar.begun) return false;
+      action.setActionSubject(recording);
+      return isOnLostData(action);
+    });
   }
 
   /** For an action that was saved with the history. */

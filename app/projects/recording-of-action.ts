@@ -8,6 +8,7 @@ import {
   isRenameAction,
 } from 'libs/undohistory/persistent-action-queries';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
+import type { AddsRecording } from 'libs/varn-project/actions/adding-recordings';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
 
@@ -19,9 +20,30 @@ interface History {
 /** A promise when another undone action has to make the recording first. */
 export function getRecordingForAction(
   action: AnyUserAction & ActionOnRecording,
-  { actions, currentPositionIndex: position }: History,
+  history: History,
   project: FullProject,
 ): ProjectRecording | Promise<ProjectRecording | undefined> | undefined {
+  const found = findRecordingOrMaker(action, history, project);
+  return isMaker(found) ? found.makeOrRetrieveRecording(true).then(made => made.recording) : found;
+}
+
+/** Nothing when it is still to be made. */
+export function findRecordingForAction(
+  action: AnyUserAction & ActionOnRecording,
+  history: History,
+  project: FullProject,
+): ProjectRecording | undefined {
+  const found = findRecordingOrMaker(action, history, project);
+  return isMaker(found) ? undefined : found;
+}
+
+const isMaker = (found: object | undefined): found is AddsRecording => !!found && isCreateRecordingAction(found);
+
+function findRecordingOrMaker(
+  action: AnyUserAction & ActionOnRecording,
+  { actions, currentPositionIndex: position }: History,
+  project: FullProject,
+): ProjectRecording | AddsRecording | undefined {
   const { recording, storage, recordingId } = action;
   if (recording) return recording;
   const owner = storage && findHolderByStorage(project, storage);
@@ -34,9 +56,7 @@ export function getRecordingForAction(
     const between = actions[i];
     if (!between || !isAboutRecording(between) || between.recordingId !== id) continue;
     if (isRenameAction(between)) id = between.originalId;
-    else if (isCreateRecordingAction(between)) {
-      return between.makeOrRetrieveRecording(true).then(made => made.recording);
-    }
+    else if (isCreateRecordingAction(between)) return between;
   }
   for (let i = index + 1; i <= position; i++) {
     const between = actions[i];

@@ -66,6 +66,11 @@ test('killed at any moment, a recording opens again with everything that was saf
       project.recoverDataIfNeeded(path.join(folder, 'Recordings'), folder, (_, found) => done(found)),
     );
     expect(recovered).toEqual({ dataErrors: [] });
+    const files = fs.readdirSync(path.join(folder, 'Recordings'));
+    expect(
+      files.filter(name => name.includes('-journal')),
+      'each was known as that of its file',
+    ).toEqual([]);
     if (!fs.existsSync(path.join(folder, id))) {
       expect([last('commit'), last('samples'), blocks], 'only a recording without anything goes').toEqual(['', '', []]);
       id = '';

@@ -287,6 +287,17 @@ test.each<[string, (file: string) => () => void, string]>([
     },
     'is in use by another program.',
   ],
+  [
+    'whose file is damaged',
+    file => {
+      const whole = fs.readFileSync(file);
+      const connection = new Database(file);
+      connection.exec('drop table series');
+      connection.close();
+      return () => fs.writeFileSync(file, whole);
+    },
+    'is damaged. What is recorded stays in memory alone. Export this recording as HDF5',
+  ],
 ])('a recording %s begins, the user is told, and nothing of it is missing', async (_name, spoil, message) => {
   const { id, dataset, storage } = await createRecording();
   const file = path.join(engine.folder, id);

@@ -41,6 +41,7 @@ import { ExportRecordingSettingsAction } from './exported-recording-settings';
 import { findShell } from './find-shell';
 import { type ChartAccess, kChartViewId, kDeviceRecordingId, type ProjectChartView } from './known-models';
 import { kNoRecordings } from './no-recordings';
+import { findOpenRecording } from './open-recording';
 import type { ActionPhase, ProjectEvent, RecordingAction, ShortcutKey } from './project-events';
 import {
   type FullProject,
@@ -456,10 +457,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   get shownRecording(): ShownRecording {
     return { subjectSet: this.activeSubjectSet, isVisible: this.anyActiveChartView !== undefined };
   }
-  /**
-   * In place of a recording that has left the project: what was shown before that came, or the one before it in the list. Those
-   * that could not be opened cannot be shown.
-   */
+  /** In place of a recording that has left the project: what was shown before that came, or another one. */
   showInstead(index: number, shownBefore?: ShownRecording): void {
     const { chart, recordings } = this;
     const { subjectSet, isVisible } = shownBefore ?? {};
@@ -468,8 +466,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
       if (!isVisible) chart?.setViewVisible(false);
       return;
     }
-    const { recordingHolders: holders } = recordings;
-    const next = holders.slice(0, index).findLast(({ isOpen }) => isOpen) ?? holders.find(({ isOpen }) => isOpen);
+    const next = findOpenRecording(recordings.recordingHolders, index);
     chart?.navigateToSubjectSet(next && new SubjectSet({ recordingId: next.recordingId }));
   }
 

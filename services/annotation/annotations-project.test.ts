@@ -1,5 +1,6 @@
 // Annotations in a whole project over the real engine: quick ones, presets, the list.
 import 'libs/varn-recordings/all-recording-parts';
+import fs from 'node:fs';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { RecordMode } from 'engine/protocol/enums';
 import type { TestEngine } from 'engine/testing/start-engine';
@@ -310,6 +311,39 @@ test('a session that ended without a save is as it was, with what was deleted go
   await open(false);
   expect(listed()).toEqual(['Grip']);
   expect(await workspace.save()).not.toBe(false);
+});
+
+test('after a crash, no step brings marks of lost data onto new data in a recording put back from a backup', async () => {
+  const recordWithMark = async (mark: string) => {
+    await start(1);
+    model().setNextAnnotationName(mark);
+    model().addNextAnnotation();
+    await recording().setSampling(false);
+    await workspace.saveDuringSession();
+    await engine.settle();
+  };
+  const folder = `${getHost().facts.documents}/${name}`;
+  const backup = `${folder}.backup`;
+  await recordWithMark('yesterday');
+  fs.copyFileSync(`${folder}/${recording().id}`, backup);
+  await recordWithMark('today');
+  const crashed = `${folder} crashed`;
+  fs.cpSync(folder, `${crashed}/`, { recursive: true });
+  fs.copyFileSync(backup, `${crashed}/${recording().id}`);
+  await workspace.close();
+  fs.renameSync(`${crashed}/${name}.vtxproj`, `${crashed}/${name} crashed.vtxproj`);
+
+  name = `${name} crashed`;
+  await open(false);
+  const history = workspace.actionsHistory!;
+  expect(listed()).toEqual(['yesterday']);
+  while (history.canUndo) await history.undo();
+  expect(listed()).toEqual([]);
+  while (history.canRedo) await history.redo();
+  await start(1);
+  await recording().setSampling(false);
+  expect([...recording().dataset.blockLengths]).toHaveLength(2);
+  expect(listed()).toEqual(['yesterday']);
 });
 
 test('the list is searched and stepped through', async () => {

@@ -13,6 +13,7 @@ import { untrackedUserAction } from 'libs/undohistory/untracked-user-action';
 import { getAnnotationStore, type LaneAnnotation } from 'libs/varn-channels/annotations/annotation-store';
 import { type DisplayConfig, DisplayConfigSchema, kDefaultDisplayConfig } from 'libs/varn-channels/display-config';
 import type { ChartAccess } from 'libs/varn-project/known-models';
+import { findOpenRecording } from 'libs/varn-project/open-recording';
 import { getProject } from 'libs/varn-project/project-access';
 import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
@@ -142,14 +143,19 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   }
   onZorbelLoadComplete(project: FullProject): void {
     this._project = project;
-    if (this.isNew && !this.activeSubjectSet) this.chooseFirstRecording();
+    if (this.isNew || this.activeSubjectSet) this.chooseOpenRecording(project);
     this.chartView?.resume();
     this.updateChartViewDisplayConfig(this.chartView);
   }
-  /** For a project that was stored without this model: it may have shown its chart all the same. */
-  @action private chooseFirstRecording(): void {
-    const [first] = this.project.recordings.allRecordings;
-    if (first) this.activeSubjectSet = new SubjectSet({ recordingId: first.id });
+  /**
+   * The recording that was shown may not have opened. A project that was stored without this model has chosen none, and may have shown
+   * its chart all the same.
+   */
+  @action private chooseOpenRecording({ recordings }: FullProject): void {
+    const chosen = this.activeSubjectSet?.recordingId ?? '';
+    if (recordings.get(chosen)) return;
+    const open = findOpenRecording(recordings.recordingHolders, recordings.getIndexOfRecording(chosen));
+    if (open) this.activeSubjectSet = new SubjectSet({ recordingId: open.recordingId });
   }
   dispose(): void {
     this.stopFollowingNames?.();

@@ -1,4 +1,5 @@
 import fs from 'node:fs';
+import { WorkspaceProject } from 'app/projects/workspace-project';
 import type { TestEngine } from 'engine/testing/start-engine';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
@@ -11,9 +12,11 @@ import { getDevices } from 'libs/varn-devices/devices';
 import { findHardware, startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { startOrStop } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { reaction } from 'mobx';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
+import { openRecording } from 'services/export-import-recording/add-recordings';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { chartMenu } from './chart-menu';
@@ -150,6 +153,33 @@ test('the chart goes from recording to recording as they come and leave', async 
   await history.undo();
   expect([session.shown, chart.canToggleViewVisible]).toEqual([first!.name, true]);
 });
+
+test.each([0, 1, 2])(
+  'in place of recording %i of three, which is missing, the chart shows another one until its file is back',
+  async missing => {
+    const { project, workspace } = session;
+    const [first] = session.opened;
+    for (const name of ['Rat 2', 'Rat 3']) await project.createSessionFromRecordingAsync(first!, { name });
+    const names = session.opened.map(({ name }) => name);
+    const { id } = session.opened[missing]!;
+    session.chart.uaNavigateToSubjectSet(new SubjectSet({ recordingId: id }));
+    await workspace.save();
+    await workspace.close({ isSaved: true });
+    const file = `${folder}/${id}`;
+    fs.renameSync(file, `${file}.away`);
+
+    session = new Session(new WorkspaceProject(`${folder}/Study.vtxproj`, false));
+    await session.workspace.init();
+    expect(session.shown).toBe(names[missing === 0 ? 1 : missing - 1]);
+    await openRecording(file, session.project);
+    const notLoaded = expect.stringContaining('Recording not loaded');
+    expect(mainWindow.getReports()).toEqual([notLoaded, notLoaded]);
+    fs.renameSync(`${file}.away`, file);
+    await openRecording(file, session.project);
+    expect(session.shown).toBe(names[missing]);
+    resetNotificationsStore();
+  },
+);
 
 test('the chart goes where something is undone or done again, also while another recording samples', async () => {
   const { project, history, chart } = session;

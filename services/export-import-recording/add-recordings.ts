@@ -3,9 +3,12 @@ import { type RecordingImportOptions, supplyRecordingImport } from 'app/support/
 import { SubjectSet } from 'libs/chart-dataset/subject-set';
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
+import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { getProject } from 'libs/varn-project/project-access';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
+import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { whenFilesAreFree } from 'libs/zorbel/settle';
 import { when } from 'mobx';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { getFullProjectManager } from 'services/project-access/project-manager';
@@ -70,7 +73,7 @@ async function switchAndOpen(projectPath: Path, recordingFile: Path): Promise<vo
 export async function openRecording(recordingFile: Path, project: FullProject): Promise<void> {
   const holder = getRecordingHolderInProject(recordingFile, project);
   if (holder) {
-    if (!holder.recording) return;
+    if (!holder.recording && !(await openAgain(holder))) return;
     const subjectSet = new SubjectSet({ recordingId: holder.recordingId });
     void getChartViewAccess(project)?.uaNavigateToSubjectSet(subjectSet);
     return;
@@ -78,6 +81,15 @@ export async function openRecording(recordingFile: Path, project: FullProject): 
   await connectRecordingToProject(recordingFile, project);
   const { basename, extname } = getPath();
   showRecordingAdded(basename(recordingFile, extname(recordingFile)));
+}
+
+/** The file may have come back since the project was opened. When it still does not open, the user hears why. */
+async function openAgain(holder: RecordingHolder): Promise<boolean> {
+  await whenFilesAreFree();
+  holder.enableRetryOpen();
+  if (!(await holder.readRecording())) return false;
+  await getStoredHistory().bringUpToDate?.(holder);
+  return true;
 }
 
 supplyRecordingImport(addRecordings);

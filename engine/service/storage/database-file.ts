@@ -282,7 +282,7 @@ export function finishDatabase(connection: Database.Database, file: string): voi
 function connect(file: string, isReadOnly: boolean): Database.Database {
   let connection: Database.Database | undefined;
   try {
-    checkFile(file);
+    checkFile(file, !isReadOnly);
     connection = new Database(file, { readonly: isReadOnly, fileMustExist: true, timeout: 0 });
     // Reads the first pages, after an unfinished commit was rolled back.
     checkTables(connection, file);

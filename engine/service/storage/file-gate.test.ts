@@ -46,6 +46,41 @@ test.each(['a.vtxrec', 'a.vtxrec.lock'])('a journal beside %s removes no other f
   expect(fs.readdirSync(folder).filter(one => one.includes('.lock'))).toEqual([]);
 });
 
+test('what a crash left half done is taken back, but not in a copy from yesterday that was put in its place', () => {
+  const add = (name: string) => {
+    const opened = DatabaseFile.open(file);
+    opened.transaction(() => opened.prepare('insert into stream (name) values (?)').run(name));
+    opened.close();
+  };
+  const reopen = (content: Buffer, journalOfCrash: Buffer) => {
+    fs.writeFileSync(file, content);
+    fs.writeFileSync(`${file}-journal`, journalOfCrash);
+    const opened = DatabaseFile.open(file);
+    const names = opened.prepare('select name from stream order by id').pluck().all();
+    expect(opened.prepare('pragma integrity_check').pluck().get()).toBe('ok');
+    opened.close();
+    return names;
+  };
+  add('yesterday');
+  const yesterday = fs.readFileSync(file);
+  add('today');
+  add('tonight');
+
+  // It needs new pages, which changes the first one.
+  const connection = new Database(file);
+  connection.exec(`begin; insert into stream (name) values ('${'half'.repeat(5000)}')`);
+  const pages = fs.readFileSync(`${file}-journal`);
+  connection.exec('commit');
+  connection.close();
+  // Just before the commit reaches the file, the journal gets its beginning.
+  journal(0).copy(pages, 0, 0, 8);
+  pages.writeUInt32BE((pages.length - 512) / (4 + 4096 + 4), 8);
+
+  expect(reopen(fs.readFileSync(file), pages)).toEqual(['yesterday', 'today', 'tonight']);
+  expect(reopen(yesterday, pages)).toEqual(['yesterday']);
+  expect(fs.readFileSync(`${file}-journal.old`).equals(pages)).toBe(true);
+});
+
 test('a journal does not make a small file fill the disk', () => {
   fs.writeFileSync(`${file}-journal`, journal(1e8));
   expect(() => DatabaseFile.open(file)).toThrow(`${file} is damaged.`);

@@ -10,13 +10,20 @@ const kJournalMagic = Buffer.from('d9d505f920a163d7', 'hex');
 /** A journal brings back what the last commit took off the end: less than this. */
 const kMostBytesBroughtBack = 64e6;
 const kNoWriteAheadLog = 1;
+/** In the first page: how many commits have changed the file. */
+const kChangesPlace = 24;
 
 /** Of the database itself. */
 const kOwnTables = ['create table sqlite_sequence(name,seq)'];
 const kKnownTables = new Set([...statements(kSchema), ...statements(kFormerTables), ...kOwnTables]);
 
-/** Comes before the database, which would write to some files that are none of ours, and remove what their journals name. */
-export function checkFile(file: string): void {
+/**
+ * Comes before the database, which would write to some files that are none of ours, and remove what their journals name.
+ *
+ * After a crash somebody may have put the file back as it was yesterday. Today's journal would be rolled back into it and destroy it,
+ * so who has locked the file gives that journal another name. Without the lock it may be that of a commit which is under way.
+ */
+export function checkFile(file: string, isLocked = false): void {
   const header = Buffer.alloc(100);
   const size = readFile(file, header, 0);
   const isOurs =
@@ -34,8 +41,11 @@ export function checkFile(file: string): void {
   // The database looks for it beside the file itself, not beside a link to it.
   const journal = `${fs.realpathSync(file)}-journal`;
   if (fs.existsSync(journal)) {
-    checkJournal(file, journal, size);
-    return;
+    if (!isLocked || isJournalOf(journal, header.readUInt32BE(kChangesPlace))) {
+      checkJournal(file, journal, size);
+      return;
+    }
+    fs.renameSync(journal, `${journal}.old`);
   }
   // Cut short, as by a copy that was not finished. With a journal beside it the last commit is still to be rolled back.
   const pageSize = header.readUInt16BE(16) === 1 ? 65_536 : header.readUInt16BE(16);
@@ -47,9 +57,35 @@ export function countChanges(file: string): number | undefined {
   const header = Buffer.alloc(28);
   try {
     readFile(file, header, 0);
-    return header.readUInt32BE(24);
+    return header.readUInt32BE(kChangesPlace);
   } catch {
     return undefined;
+  }
+}
+
+/**
+ * Whether it belongs to a file that so many commits have changed. Each commit counts itself in the first page and copies that page into
+ * the journal before. A journal without it cannot be told from that of another file.
+ */
+function isJournalOf(journal: string, changes: number): boolean {
+  const header = Buffer.alloc(28);
+  const size = readFile(journal, header, 0);
+  if (!header.subarray(0, 8).equals(kJournalMagic)) return true;
+  const copySize = header.readUInt32BE(24) + 8;
+  const numCopies = header.readUInt32BE(8);
+  const copy = Buffer.alloc(4 + kChangesPlace + 4);
+  const descriptor = fs.openSync(journal, 'r');
+  try {
+    let place = header.readUInt32BE(20);
+    for (let i = 0; i < numCopies && place + copySize <= size; i++, place += copySize) {
+      fs.readSync(descriptor, copy, 0, copy.length, place);
+      if (copy.readUInt32BE(0) !== 1) continue;
+      const before = copy.readUInt32BE(4 + kChangesPlace);
+      return changes === before || changes === before + 1;
+    }
+    return true;
+  } finally {
+    fs.closeSync(descriptor);
   }
 }
 

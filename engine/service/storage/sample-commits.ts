@@ -18,6 +18,9 @@ const kMostBytesWaiting = os.totalmem() / 8;
 const kLeastRoom = 50e6;
 /** In the file samples take a little more room than in memory. */
 const kShareInFile = 1.3;
+const kWrittenLater = 'What is recorded waits in memory until it can be written. Do not end the program before.';
+const kNeverWritten =
+  'What is recorded stays in memory alone. Export this recording as HDF5 before you end the program, and go on in a new one.';
 
 /**
  * Gets what is recorded into one file, and alone knows what of it still waits. What cannot be written waits in memory; the user hears
@@ -93,7 +96,7 @@ export class SampleCommits {
     if (code === 'EFBIG') this.endRun(goOnInNew(this.file.path));
     else if (this.blocks.unwrittenBytes > kMostBytesWaiting) this.endRun(message);
     else if (waitedFor < kSecondsUntilTold && this.waitsFor >= kSecondsUntilTold) {
-      this.warn(`${message} What is recorded waits in memory until it can be written. Do not end the program before.`);
+      this.warn(`${message} ${code === 'DAMAGED' ? kNeverWritten : kWrittenLater}`);
     }
     this.endInTime();
   }

@@ -11,6 +11,8 @@ interface StoredHistory {
   /** While the recording is still being made, resolves when that is done. */
   whenMade?(holder: RecordingHolder): Promise<void> | undefined;
   saveSnapshots?(): Promise<void>;
+  /** For a recording that opens only now: does what its file still has to say, as after a crash. */
+  bringUpToDate?(holder: RecordingHolder): Promise<unknown>;
   /** Called when the devices are prepared, and again when a block begins in the recording. */
   onDataBegin?(recordingId: string): void;
   /** Called when data of the recording are gone, since a service has died before it had written them. */
