@@ -135,6 +135,7 @@ test('a run of edits is one step however long it rests, and written anew when it
   history().undo();
   await session.close();
   await open();
+  await session.saveDuringSession({ onlyChanged: true }); // behind that of what was brought back
   recording.uaEdit(0, 'e'); // goes on with the step of the session before
   await session.close();
   await open();

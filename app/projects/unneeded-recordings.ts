@@ -18,25 +18,35 @@ import type { RecordingStorageManager } from './recording-storage-manager';
  * it holds no samples and a kill has left it: while the recording was being made, when it has no snapshot yet, or after it had
  * left the project.
  */
-export async function trashUnneededRecordings(
-  project: ProjectImpl,
-  departedIds: readonly string[],
-  storages: RecordingStorageManager,
-): Promise<void> {
+export function findUnneededRecordings(project: ProjectImpl, departedIds: readonly string[]): string[] {
   const { recordings, recordingsToDelete } = project;
   const known = new Set([...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId));
   const departed = new Set(departedIds.map(idOnReturn));
   const folder = getRecordingsFolderPath(project.path);
   const files = getHost().exists(folder) ? getHost().list(folder) : [];
-  for (const { name } of files) {
+  return files.flatMap(({ name }) => {
     const id = pathRulesOf('linux').join(kRecordingsFolderName, name);
-    if (!isRecordingFilePath(name) || known.has(id)) continue;
+    if (!isRecordingFilePath(name) || known.has(id)) return [];
     try {
-      if (!isEmpty(project, id, departed.has(idOnReturn(id)))) continue;
+      return isEmpty(project, id, departed.has(idOnReturn(id))) ? [id] : [];
+    } catch (error) {
+      log(`${id} is none of the project's recordings, and could not be looked into`, String(error));
+      return [];
+    }
+  });
+}
+
+export async function trashRecordings(
+  project: ProjectImpl,
+  ids: readonly string[],
+  storages: RecordingStorageManager,
+): Promise<void> {
+  for (const id of ids) {
+    try {
       storages.close(id); // open when steps of it were read
       await trashFile(fullPathFromRecordingId(project.getProjectFolderPath(), id));
     } catch (error) {
-      log(`${id} is none of the project's recordings, and could not be looked into`, String(error));
+      log(`${id} is none of the project's recordings, and could not be put into the trash`, String(error));
     }
   }
 }

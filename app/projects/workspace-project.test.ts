@@ -240,6 +240,18 @@ test('a project whose making was cut off gets its recording when it is opened', 
   await workspaceProject.close();
 });
 
+test('a project whose steps are done again after a kill shows before a slow drive has its save', async () => {
+  const killed = await open(true);
+  killed.recordings.openedRecordings[0]!.uaAdd('kept');
+  await killed.workspaceProject.close();
+  const commit = vi.spyOn(engine.parts.files, 'commit');
+  const { recordings, workspaceProject } = await open();
+  expect([recordings.openedRecordings[0]?.notes, commit.mock.calls]).toEqual([['kept'], []]);
+  await vi.waitFor(() => expect(commit).toHaveBeenCalledTimes(2)); // one for each file
+  commit.mockRestore();
+  await workspaceProject.close();
+});
+
 test('closing waits for a save that is under way', async () => {
   const { workspaceProject, recordings } = await open(true);
   recordings.openedRecordings[0]!.uaAdd('kept');

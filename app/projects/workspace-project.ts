@@ -24,7 +24,7 @@ import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
-import { trashUnneededRecordings } from './unneeded-recordings';
+import { findUnneededRecordings, trashRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */
 export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
@@ -236,13 +236,20 @@ export class WorkspaceProject {
     setGlobalProjectInstance(project);
     setProjectUndoHistory(history);
 
+    let isRecoveryUnsaved = false;
     await project.init(
       path,
       async () => {
         if (!isNew) {
           this.departedIds = storage.readDepartedIds();
-          await this.recover(history, requireEngine);
-          await trashUnneededRecordings(project, this.departedIds, this.recordingStorages);
+          isRecoveryUnsaved = await this.recover(history, requireEngine);
+          const unneeded = findUnneededRecordings(project, this.departedIds);
+          if (isRecoveryUnsaved && unneeded.length > 0) {
+            // The lines that the last save lacks may name them.
+            await this.saveRecovery();
+            isRecoveryUnsaved = false;
+          }
+          await trashRecordings(project, unneeded, this.recordingStorages);
           this.departedIds = [];
         }
         if (isNew || this.isUnfinished(project, history)) await this.fill(project, createCustomRecordings);
@@ -251,6 +258,8 @@ export class WorkspaceProject {
     );
     await initializeServicesForProject(project);
     if (holder.needsSnapshot) await this.saveDuringSession();
+    // Its steps are in the files already: nobody waits for a slow drive before the project shows.
+    else if (isRecoveryUnsaved) void this.saveRecovery();
     this.changesWithoutActions = new ChangesWithoutActions(project, history);
   }
 
@@ -288,13 +297,18 @@ export class WorkspaceProject {
     );
   }
 
-  private async recover(history: ProjectUndoHistory, requireEngine: () => void): Promise<void> {
+  /** Answers whether the project has steps now that should be saved with it. */
+  private async recover(history: ProjectUndoHistory, requireEngine: () => void): Promise<boolean> {
     const { hadIncrementalActions, isComplete, cutOffIds } = await history.recover();
     requireEngine();
     // What could not be brought back stays in the streams, until the user saves what there is.
-    if (!hadIncrementalActions || !isComplete) return;
+    if (!hadIncrementalActions || !isComplete) return false;
     this.departedIds = [...this.departedIds, ...cutOffIds];
-    await handleErrorAsync(() => this.saveDuringSession({ onlyChanged: true }), kHandleUnsavedRecovery);
+    return true;
+  }
+
+  private saveRecovery(): Promise<unknown> {
+    return handleErrorAsync(() => this.saveDuringSession({ onlyChanged: true, mayJoin: true }), kHandleUnsavedRecovery);
   }
 
   /** Side by side. All have ended when this does; the first failure is raised then. */

@@ -75,6 +75,8 @@ export interface SeriesState {
   isFinished: boolean;
   /** The last one. */
   newest: number;
+  /** Seconds of the block for which its sources were there. Results may end earlier: some functions look ahead. */
+  sourcesUntil: number;
   /** Why no more samples will come, although some are missing. */
   failure?: string;
 }

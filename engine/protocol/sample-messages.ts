@@ -76,10 +76,14 @@ export interface DatasetEvent {
   data?: object;
   change?: BlockChange;
 }
+/** Of each channel, in base units: its last value, and the mean of its last tenth of a second. */
+export interface NewestValues {
+  last: Float32Array;
+  mean: Float32Array;
+}
 export type BlockChange =
   | { kind: 'begun'; block: RecordedBlock }
-  /** `newest` has the last value of each channel, in base units. */
-  | { kind: 'grown'; block: number; ticks: number; newest: Float32Array }
+  | { kind: 'grown'; block: number; ticks: number; newest: NewestValues }
   | { kind: 'ended'; block: number; ticks: number; isKept: boolean }
   /** A device made a comment, which is stored already; `info` are the other members of the event's data. */
   | { kind: 'commented'; block: number; comment: StoredAnnotation; info?: CommentInfo };

@@ -260,8 +260,10 @@ export interface DatasetSys extends EngineObject {
   // one value, and the clipboard
   /** P, B on a miss; NaN missing; THROWS while the channel's calculation commits */
   getSignalValue(flags: number, id: string, block: number, offset: number): number;
-  /** P; the drive is busy, or the block still being calculated: a NaN may stand for a value to come. Event 4 tells when it is there */
+  /** P; the drive is busy, or the channel still being calculated there: a NaN may stand for a value to come. Event 4 tells when it is there */
   isValueLate(id: string, block: number): boolean;
+  /** P; of the last tenth of a second that a device has sampled, in the unit shown; NaN for calculated channels, and without such data */
+  getRecentMean(id: string): number;
   /** A; fills the system clipboard; throws when it is too much */
   copySelectionIntoClipboardAsText(
     leftBlock: number,

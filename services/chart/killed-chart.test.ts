@@ -65,7 +65,7 @@ test('killed twice before the chart is seen again, a lane keeps the scale that w
     fs.cpSync(last.folder, copy, { recursive: true });
     await last.workspace.close();
     const again = await open(copy);
-    expect(again.scaleOf(1)).toEqual(scale);
+    await vi.waitFor(() => expect(again.scaleOf(1)).toEqual(scale));
     last = { workspace: again.workspace, folder: copy };
   }
   await last.workspace.close();

@@ -205,7 +205,9 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   private async updateCalculation(): Promise<void> {
     await this.effects.add(() => this.createSimpleCalc(), 'create readout calculation').completeActiveEffect();
   }
+  /** Of what devices sample the engine has a mean at hand. */
   private async createSimpleCalc(): Promise<void> {
+    if (!this.signal?.isCalculated) return;
     const made = await createSimpleCalculation(
       getCalculationFunctionsCollection(),
       'SmoothSeconds',
@@ -311,7 +313,8 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   createDataPayload(): DataRecord {
     const { signal, blockIndex } = this;
     const hasData = (this.dataset.blockLengths[blockIndex] ?? 0) > 0;
-    if (this.simpleCalculation && signal && hasData) this.takeStep(signal);
+    const isReadable = signal && (this.simpleCalculation || !signal.isCalculated);
+    if (isReadable && hasData) this.takeStep(signal);
     else this.lastValueStr = kNoData;
     if (this.lastValueStr === undefined && signal) {
       const first = resolveValueForDelta(signal, blockIndex, this.getValue());
@@ -322,7 +325,13 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
   }
 
   private takeStep(signal: Signal): void {
-    const average = this.averager.update(this.getValue());
+    const value = this.getValue();
+    if (this.isLate(value)) {
+      // However long the mean is, it would be taken for that of now.
+      this.forgetValues();
+      return;
+    }
+    const average = this.averager.update(value);
     const shown = resolveValueForDelta(signal, this.blockIndex, average);
     if (!shown) return;
     this.trend.push(shown.dataValue);
@@ -334,9 +343,20 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     if (isDue || this.trendUpdateFastMode) this.lastSlope = this.trend.getSlope();
   }
 
+  /** The drive keeps a calculated signal waiting. */
+  private isLate(value: number): boolean {
+    const { simpleCalculation, blockIndex } = this;
+    if (!simpleCalculation || !Number.isNaN(value)) return false;
+    return this.dataset.datasetSys.isValueLate(simpleCalculation.signalId, blockIndex);
+  }
+
   /** Of the smoothed signal, at the end of the recording. */
   getValue(): number {
-    const { simpleCalculation, blockIndex } = this;
+    const { simpleCalculation, blockIndex, signal } = this;
+    if (signal && !signal.isCalculated) {
+      const { zorbelId } = signal.id;
+      return zorbelId === undefined ? Number.NaN : this.dataset.datasetSys.getRecentMean(zorbelId);
+    }
     if (!simpleCalculation) return Number.NaN;
     const flags = QelDataFlags.kQelDataScaleToPrefixedUnits;
     try {

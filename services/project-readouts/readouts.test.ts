@@ -1,8 +1,10 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { TRecordIndexConsts, UnitPrefix } from 'engine/protocol/enums';
 import { kReadAround } from 'engine/protocol/sample-messages';
+import { Store } from 'engine/service/samples/sampling-store';
 import { kOnward } from 'engine/service/service';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { DeltaStart } from 'libs/varn-delta/delta-start';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -105,6 +107,44 @@ test('with a delta reference no bare value is shown, also while the drive is bus
     expect([...new Set(texts), shown().value]).toEqual(['No data', expect.stringMatching(/^Δ /)]);
   });
   deltaStart.clear();
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
+});
+
+test('while a slow drive keeps calculations waiting, a recorded signal shows the present value and a calculated one none', async () => {
+  const { dataset } = recording;
+  const [ecg] = dataset.signals.recorded;
+  await defineSignalCalculation().simple('Scale', [ecg!], [2]).build(dataset).commit();
+  await engine.settle();
+  const [doubled] = dataset.signals.calculated;
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  for (const { id } of [ecg!, doubled!]) await manager.openReadoutAndWait(id);
+  for (const readout of manager.readouts) {
+    readout.setReadoutSettings({ ...ReadoutSettingsSchema.parse(readout), averagingTimeMs: 30_000 });
+  }
+  const texts = () =>
+    manager.readouts.map(readout => {
+      for (let step = 0; step < 12; step++) readout.sendDataToWindow();
+      return Number.isFinite(Number(shown().value.replace('−', '-'))) ? 'value' : shown().value;
+    });
+  await sample(2, async () => {
+    await engine.settle();
+    expect(texts()).toEqual(['value', 'value']);
+    const { append } = Store.prototype;
+    const late: (() => void)[] = [];
+    const files = vi.spyOn(Store.prototype, 'append').mockImplementation(function (this: Store, ...samples) {
+      late.push(() => append.apply(this, samples));
+    });
+    await engine.clock.advance(0.5);
+    expect(texts()).toEqual(['value', 'value']);
+    await engine.clock.advance(1);
+    expect(texts()).toEqual(['value', 'No data']);
+    files.mockRestore();
+    for (const arrive of late) arrive();
+    await engine.settle();
+    expect(texts()).toEqual(['value', 'value']);
+  });
   manager.closeAllReadoutWindows(true);
   manager.dispose();
 });

@@ -17,6 +17,9 @@ import type { Connection } from '../connection';
 import { getConnection } from '../current-connection';
 import type { Block, ChannelData, Range } from '../dataset/block';
 
+/** Seconds by which results that are made while their block is recorded may be behind, and still be called those of now. */
+const kLate = 1;
+
 /** What the results of a calculation are like in one block, known before any is computed. */
 export interface ResultLook {
   setup: RecordedChannel;
@@ -30,6 +33,7 @@ export class ComputedData implements ChannelData {
   private computed = 0;
   private isComputed = false;
   private last = Number.NaN;
+  private sourcesUntil = 0;
   private failure: string | undefined;
 
   constructor(
@@ -89,6 +93,12 @@ export class ComputedData implements ChannelData {
     return this.computed > 0 && this.computed === this.samples ? this.last : undefined;
   }
 
+  /** What was recorded last is not in it yet, as while the drive is slow: its end says nothing about now. */
+  get isLate(): boolean {
+    const { isFilling, ticks, secsPerTick } = this.block;
+    return isFilling && !this.isComputed && ticks * secsPerTick - this.sourcesUntil > kLate;
+  }
+
   get hasValues(): boolean {
     return this.computed > 0 || this.isComputed;
   }
@@ -106,6 +116,7 @@ export class ComputedData implements ChannelData {
   startAgain(): void {
     this.computed = 0;
     this.isComputed = false;
+    this.sourcesUntil = 0;
     this.failure = undefined;
     this.start();
   }
@@ -117,7 +128,7 @@ export class ComputedData implements ChannelData {
     getConnection().post(kWantSeries, { series: this.series });
   }
 
-  grown({ samples, isFinished, newest, failure }: SeriesState): void {
+  grown({ samples, isFinished, newest, sourcesUntil, failure }: SeriesState): void {
     const isDropped = samples < this.computed;
     this.isWanted = !isDropped;
     const apply = () => {
@@ -125,9 +136,11 @@ export class ComputedData implements ChannelData {
       // Nobody asks for more of what has failed.
       this.isComputed = isFinished || failure !== undefined;
       this.last = newest;
+      this.sourcesUntil = sourcesUntil;
     };
-    // While the block fills, its own events tell of new samples. What was dropped is computed again for whoever asks.
-    if (this.block.isFilling || isDropped) apply();
+    // While the block fills, its own events tell of new samples, unless somebody may have asked for late ones in vain. What was
+    // dropped is computed again for whoever asks.
+    if ((this.block.isFilling && !this.isLate) || isDropped) apply();
     else this.tell.grown(apply);
     if (failure !== undefined && !this.hasFailed) this.tell.failed(failure);
     this.failure = failure;
@@ -145,6 +158,7 @@ export class GapData implements ChannelData, SampleSource {
   readonly sampleAtTickZero = 0;
   readonly hasValues = true;
   readonly hasFailed = false;
+  readonly isLate = false;
   readonly newest = Number.NaN;
   readonly piece = { store: kCalculatedStore, block: 0, place: 0, first: 0 };
   readonly isFinished = true;

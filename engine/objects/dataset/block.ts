@@ -1,7 +1,7 @@
 import { kNoise } from 'engine/functions/calls/describe-result';
 import { TTickIndexConsts } from 'engine/protocol/enums';
 import type { RecordedBlock, RecordedChannel } from 'engine/protocol/records';
-import type { PieceRef } from 'engine/protocol/sample-messages';
+import type { NewestValues, PieceRef } from 'engine/protocol/sample-messages';
 import type { YRange } from 'engine/protocol/types';
 import { itemCount, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import type { SamplePiece } from 'engine/samples/sample-piece';
@@ -11,8 +11,8 @@ import { prefixValue, UnitSysImpl } from '../units/unit';
 export interface BlockSource {
   readonly store: number;
   readonly recorded: RecordedBlock;
-  /** The last value of each channel, in base units; the service sends them along. */
-  newest: Float32Array | undefined;
+  /** Of the samples that came last; the service sends them along. */
+  newest: NewestValues | undefined;
   /** For blocks that the page computes and keeps itself. */
   readonly local?: (place: number, first: number, end: number | undefined) => SamplePiece;
 }
@@ -34,6 +34,8 @@ export interface ChannelData {
   readonly local: SamplePiece | undefined;
   /** The last value, when it is known without asking. */
   readonly newest: number | undefined;
+  /** Its end is not that of the block: what should follow is still to come. */
+  readonly isLate: boolean;
   /** The y range at first, in the unit of the samples. */
   readonly range: Range;
 }
@@ -104,6 +106,7 @@ export class Block {
 }
 
 class RecordedData implements ChannelData {
+  readonly isLate = false;
   readonly setup: RecordedChannel;
   private readonly firstSample: number;
 
@@ -145,7 +148,16 @@ class RecordedData implements ChannelData {
   }
 
   get newest(): number | undefined {
-    return this.block.end === undefined ? this.block.source.newest?.[this.place] : undefined;
+    return this.newestValues?.last[this.place];
+  }
+
+  /** Of the last tenth of a second that came in. */
+  get recentMean(): number | undefined {
+    return this.newestValues?.mean[this.place];
+  }
+
+  private get newestValues(): NewestValues | undefined {
+    return this.block.end === undefined ? this.block.source.newest : undefined;
   }
 
   get range(): Range {

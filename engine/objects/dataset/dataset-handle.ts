@@ -299,8 +299,17 @@ export class DatasetHandle extends DatasetCalculations implements DatasetSys {
   isValueLate(id: string, block: number): boolean {
     const { core } = this;
     const found = core.block(block);
-    const isBeingCalculated = found?.isFilling === false && core.data(found, id)?.isFilling === true;
+    const data = found && core.data(found, id);
+    const isBeingCalculated = data?.isLate || (found?.isFilling === false && data?.isFilling === true);
     return isBeingCalculated || core.values.isLate;
+  }
+
+  getRecentMean(id: string): number {
+    const block = this.core.block(-1);
+    const data = block?.channel(id);
+    if (!block || data?.recentMean === undefined) return Number.NaN;
+    const { factor, offset } = unitIn(block, data).line();
+    return data.recentMean * factor + offset;
   }
 
   getPixelsDataSys(

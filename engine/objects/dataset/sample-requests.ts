@@ -122,11 +122,11 @@ export class ValueReader {
   /** `onLate` hears of the channels that have values now which were late. */
   constructor(private readonly onLate: (ids: string[]) => void) {}
 
-  /** The last sample until there. `others` are the channels that will be asked for at the same place. */
+  /** The last sample until there, but none in place of one that is still to come. `others` are the channels that will be asked for at the same place. */
   read(flags: number, block: Block, data: ChannelData, offset: number, others: () => ChannelData[]): number {
     const position = offset * data.samplesPerTick + data.sampleAtTickZero;
     const sample = Math.min(Math.floor(position + 1e-9), data.samples - 1);
-    if (sample < 0) return Number.NaN;
+    if (sample < 0 || (data.isLate && position >= data.samples)) return Number.NaN;
     const unit = unitIn(block, data);
     const { factor, offset: shift } = unit.line();
     const shown = this.value(block, data, sample, others) * factor + shift;

@@ -45,6 +45,8 @@ type State =
 interface Job extends SeriesDescription {
   state: State;
   results: ComputedSeries;
+  /** Seconds of the block: what devices have sampled since is not in the results yet. */
+  sourcesUntil: number;
   /** A thread has died while it was computed there. */
   hasLostThread: boolean;
   usedAt: number;
@@ -102,6 +104,7 @@ export class SeriesJobs implements CalculatedHolder {
       ...description,
       state: { kind: 'described' },
       results: new ComputedSeries(this.scratch),
+      sourcesUntil: 0,
       hasLostThread: false,
       usedAt: this.service.clock.now(),
       askers: 0,
@@ -280,7 +283,8 @@ export class SeriesJobs implements CalculatedHolder {
     const owner: RunOwner = {
       rooms: this.rooms,
       describe: () => this.describe(job),
-      take: results => this.take(job, results),
+      sourcesUntil: () => this.sourcesUntil(job),
+      take: (results, sourcesUntil) => this.take(job, results, sourcesUntil),
       fail: error => this.fail(job, error.message),
     };
     const run =
@@ -334,7 +338,7 @@ export class SeriesJobs implements CalculatedHolder {
 
   // The results
 
-  private take(job: Job, results: Advanced): void {
+  private take(job: Job, results: Advanced, sourcesUntil = Number.POSITIVE_INFINITY): void {
     if (job.state.kind !== 'computing') return;
     const { run, room } = job.state;
     const { samples, isFinished } = results;
@@ -351,7 +355,10 @@ export class SeriesJobs implements CalculatedHolder {
       job.state = { kind: 'finished' };
       job.ahead.drop();
     }
+    job.sourcesUntil = sourcesUntil;
     if (samples.length > 0 || isFinished) this.changed(job);
+    // Some functions have nothing to say for long: whoever follows them must know that they are not late.
+    else if (job.isLive) this.tell([job]);
     if (isFinished) job.isLive = false;
     if (!run.isBusy) this.rest(job);
     this.tellSoon();
@@ -455,9 +462,9 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   private tell(jobs: readonly Job[]): void {
-    const states = jobs.map(({ series, state, results: { samples, newest } }): SeriesState => {
+    const states = jobs.map(({ series, state, sourcesUntil, results: { samples, newest } }): SeriesState => {
       const failure = state.kind === 'failed' ? state.reason : undefined;
-      return { series, samples, isFinished: state.kind === 'finished', newest, failure };
+      return { series, samples, isFinished: state.kind === 'finished', newest, sourcesUntil, failure };
     });
     for (const job of jobs) this.untold.delete(job);
     if (states.length > 0) this.service.send(kSeriesGrown, states);
@@ -466,6 +473,15 @@ export class SeriesJobs implements CalculatedHolder {
   private describe({ expression, signals }: Job): Computation {
     const known = Object.entries(signals).map(([id, { piece }]) => [id, this.access.known(piece)]);
     return { expression, signals, known: Object.fromEntries(known) };
+  }
+
+  private sourcesUntil({ signals }: Job): number {
+    const ends = Object.values(signals).map(({ piece, startsAt, samplesPerSec }) => {
+      if (!piece) return Number.POSITIVE_INFINITY;
+      if (piece.store === kCalculatedStore) return this.jobs.get(piece.block)?.sourcesUntil ?? 0;
+      return startsAt + this.access.known(piece).samples / samplesPerSec;
+    });
+    return Math.min(...ends);
   }
 
   private readersOf({ series }: Job): Job[] {

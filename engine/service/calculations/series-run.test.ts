@@ -29,6 +29,7 @@ test('stretches that several threads compute come in order, whichever is ready f
   const owner = {
     rooms: new ResultRooms(new MemoryBudget(1e9)),
     describe: () => ({ expression: { nodes: [], result: 0 }, signals: {}, known: {} }),
+    sourcesUntil: () => 0,
     take: ({ samples }: Advanced) => taken.push(samples[0] as number),
     fail: (error: Error) => {
       throw error;

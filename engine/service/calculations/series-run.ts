@@ -28,8 +28,10 @@ export interface SeriesRun {
 export interface RunOwner {
   rooms: ResultRooms;
   describe(): Computation;
-  /** Results come in order. What follows them is under way by then. */
-  take(results: Advanced): void;
+  /** Seconds of the block for which the sources are there now. */
+  sourcesUntil(): number;
+  /** Results come in order. What follows them is under way by then. They have all that comes of the sources until then. */
+  take(results: Advanced, sourcesUntil?: number): void;
   fail(error: Error): void;
 }
 
@@ -71,9 +73,11 @@ export class SteadyRun implements SeriesRun {
 
   private beginStep(): void {
     this.isBusy = true;
+    let sourcesUntil = 0;
     this.cancelStep = this.lane.add<'advance'>({
       urgency: this.urgency,
       work: () => {
+        sourcesUntil = this.owner.sourcesUntil();
         const { known, ...begin } = this.owner.describe();
         const isNew = !this.isKnown;
         this.isKnown = true;
@@ -84,9 +88,10 @@ export class SteadyRun implements SeriesRun {
       done: results => {
         if (this.isOver) return;
         this.isBusy = false;
+        const isRoomFull = results.samples.length >= kMostAtOnce;
         if (results.isFinished) this.isKnown = false;
-        else if (this.mayAdvance || results.samples.length >= kMostAtOnce) this.beginStep();
-        this.owner.take(results);
+        else if (this.mayAdvance || isRoomFull) this.beginStep();
+        this.owner.take(results, isRoomFull ? 0 : sourcesUntil);
         this.owner.rooms.giveBack(results.samples);
       },
       failed: error => this.isOver || this.owner.fail(error),

@@ -2,7 +2,7 @@ import { DeviceEvent, SamplingRecordFlags, SysEventType, TMessageFlags, TMessage
 import { ZorbelError } from 'engine/protocol/error';
 import type { SysEventData } from 'engine/protocol/event-data';
 import type { BlockSetup, RecordedBlock } from 'engine/protocol/records';
-import { type BlockChange, kDatasetEvent, type PieceRef } from 'engine/protocol/sample-messages';
+import { type BlockChange, kDatasetEvent, type NewestValues, type PieceRef } from 'engine/protocol/sample-messages';
 import type { UnitValues } from 'engine/protocol/types';
 import { kItemsPerChunk, kLevels, type Level, samplesBeforeTick } from 'engine/samples/levels';
 import { completeTicks, MemorySeries } from 'engine/samples/memory-series';
@@ -13,6 +13,8 @@ import type { BlockWriter, DeviceComment, SamplingStore } from './block-writer';
 
 /** What a view that follows a recording asks for is seldom older. At least two pieces of each level are kept, a minute at 1 kHz. */
 const kSecondsKept = 10;
+/** What readouts show for itself is the mean of the newest samples. */
+const kSecondsOfMean = 0.1;
 /** Of a channel: what has not been handed over by then is still here. */
 const kMostAtOnce = kItemsPerChunk[1];
 
@@ -164,12 +166,25 @@ class LiveWriter implements BlockWriter {
     const ticks = completeTicks(this.series, this.rates);
     if (ticks > this.block.ticks) {
       this.block.ticks = ticks;
-      const newest = Float32Array.from(this.series, (source, place) =>
-        new SamplePiece(source, 0, undefined).sample(samplesBeforeTick(ticks, this.rates[place] as number) - 1),
-      );
+      const newest = this.newestAt(ticks);
       this.store.tell(SysEventType.kOnSamplingUpdate, { kind: 'grown', block: this.block.number, ticks, newest });
     }
     this.handOver();
+  }
+
+  private newestAt(ticks: number): NewestValues {
+    const last = new Float32Array(this.series.length);
+    const mean = new Float32Array(this.series.length);
+    for (const [place, series] of this.series.entries()) {
+      const rate = this.rates[place] as number;
+      const end = samplesBeforeTick(ticks, rate);
+      const count = Math.max(1, Math.round((kSecondsOfMean / this.block.secsPerTick) * rate));
+      const piece = new SamplePiece(series, 0, undefined);
+      last[place] = piece.sample(end - 1);
+      const recent = piece.summary(end - count, end);
+      mean[place] = recent.count > 0 ? recent.mean : Number.NaN;
+    }
+    return { last, mean };
   }
 
   comment({ tick, deviceInfo, ...made }: DeviceComment): void {

@@ -29,7 +29,7 @@ test('follows the export to its end, which the user then leaves', async () => {
   const go = (state: ExportTask['state'], error?: string) => runInAction(() => Object.assign(task, { state, error }));
   const title = () => screen.queryByRole('status')?.textContent;
   for (const [state, expected] of [
-    ['cancelling', undefined],
+    ['cancelling', 'Cancelling…'],
     ['failed cancel', 'Export failed to cancel'],
     ['error', 'Export error'],
     ['complete', 'Export complete'],

@@ -71,7 +71,7 @@ interface Content {
   isCentered?: boolean;
 }
 
-function contentOf(model: ExportViewModel): Content | undefined {
+function contentOf(model: ExportViewModel): Content {
   const { exportTask, projectName, exportExt, exportType, signalsWithoutData } = model;
   const texts = textsByType[exportType];
   const error = exportTask.error && <StyledText styleName="Paragraph">{exportTask.error}</StyledText>;
@@ -111,6 +111,13 @@ function contentOf(model: ExportViewModel): Content | undefined {
         below: error,
         isCentered: true,
       };
+    // The drive may take its time. Nobody has to wait for it here.
+    case 'cancelling':
+      return {
+        status: getIcon('loading'),
+        title: localise('export-progress.cancelling', 'Cancelling…'),
+        isCentered: true,
+      };
     case 'cancelled':
       return { status: getIcon('warning'), title: 'Export cancelled', isCentered: true };
     case 'failed cancel':
@@ -120,15 +127,11 @@ function contentOf(model: ExportViewModel): Content | undefined {
         details: 'There may be some files remaining on disk that could not be cleaned up.',
         below: error,
       };
-    default:
-      return undefined;
   }
 }
 
 export const ExportProgress = observer(function ExportProgress({ model }: { model: ExportViewModel }) {
-  const content = contentOf(model);
-  if (!content) return <Column />;
-  const { status, title, details, below, isCentered } = content;
+  const { status, title, details, below, isCentered } = contentOf(model);
   const { exportTask } = model;
   return (
     <Column style={isCentered ? { justifyContent: 'center', paddingBottom: 20 } : undefined}>
