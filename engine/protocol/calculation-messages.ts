@@ -143,6 +143,8 @@ export interface RangeAnswer {
   prefix: UnitPrefix;
   reference?: number;
   error?: string;
+  /** Data that are still to come may change it. */
+  isOpen?: boolean;
 }
 
 /** Without an error it says that there is nothing to tell. */
@@ -162,17 +164,17 @@ export function packAnswers(answers: readonly RangeAnswer[]): RangeAnswers {
     const one = answers[first] as RangeAnswer;
     while (end < answers.length && isSameButForValue(one, answers[end] as RangeAnswer)) end++;
     const values = answers.slice(first, end).map(({ value }) => value);
-    const { unit, prefix, reference, error } = one;
+    const { unit, prefix, reference, error, isOpen } = one;
     const packed = typeof one.value === 'number' ? new Float64Array(values as number[]) : (values as string[]);
-    runs.push({ unit, prefix, reference, error, values: packed });
+    runs.push({ unit, prefix, reference, error, isOpen, values: packed });
   }
   return runs;
 }
 
 export function unpackAnswers(runs: RangeAnswers): RangeAnswer[] {
   const answers: RangeAnswer[] = [];
-  for (const { values, unit, prefix, reference, error } of runs) {
-    for (const value of values) answers.push({ value, unit, prefix, reference, error });
+  for (const { values, ...shared } of runs) {
+    for (const value of values) answers.push({ value, ...shared });
   }
   return answers;
 }
@@ -183,7 +185,8 @@ function isSameButForValue(a: RangeAnswer, b: RangeAnswer): boolean {
     a.unit === b.unit &&
     a.prefix === b.prefix &&
     a.reference === b.reference &&
-    a.error === b.error
+    a.error === b.error &&
+    a.isOpen === b.isOpen
   );
 }
 

@@ -51,9 +51,9 @@ export class BlockChannel {
     this.refreshSamples();
   }
 
-  /** Also when nobody has fetched them yet. */
+  /** Also when nobody has fetched them yet. Those of a calculated signal count from the first sample of its source on. */
   get hasSamples(): boolean {
-    return this.numberOfSamples > 0 || (this.isFilling && this.countSamplesInEngine() > 0);
+    return this.numberOfSamples > 0 || (this.isFilling && this.hasDataSys());
   }
   countSamplesInEngine(): number {
     return this.blockChannelSys.numberOfSamples();

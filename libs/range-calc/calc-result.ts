@@ -30,9 +30,15 @@ export class CalcResult {
   /** The same without the delta reference. */
   plainValue: number | string = '';
   flags: number = Flags.kIsCalculating;
+  /** It cannot be worked out yet: the recording has to go on first. Until then nothing waits for it. */
+  awaitsData = false;
 
   get isCalculating(): boolean {
     return (this.flags & Flags.kIsCalculating) !== 0;
+  }
+  /** There will be a value, or none, without more being recorded. */
+  get isWaitedFor(): boolean {
+    return this.isCalculating && !this.awaitsData;
   }
   /** That suits this value; the column has one of its own. */
   get unitPrefix(): UnitPrefix {
@@ -60,6 +66,7 @@ export class CalcResult {
   ): void {
     this.value = value;
     this.plainValue = plainValue;
+    this.awaitsData = false;
     this.flags =
       (prefix & Flags.kUnitPrefixMask) |
       (isUnitsDelta(units) ? Flags.kIsDelta : 0) |
@@ -68,6 +75,7 @@ export class CalcResult {
   }
   blank(): void {
     this.value = '';
+    this.awaitsData = false;
     this.flags = Flags.kIsCalculating;
   }
 

@@ -168,6 +168,10 @@ export class RangeCalculationImpl {
     this.ask({ region, flags, result });
   }
 
+  /** Without more being recorded. A region that does not fit the column, as while it is being moved, never gets one. */
+  willHaveValue(region: RangeRegion): boolean {
+    return !this.regionToResultMap.get(region.id)?.awaitsData && this.isRegionValidForThisCalc(region);
+  }
   isRegionValidForThisCalc(region: RangeRegion): boolean {
     const { channelName, dataAccess } = this.rangeAccess;
     if (region.dataset !== this.dataset) return false;
@@ -216,7 +220,7 @@ export class RangeCalculationImpl {
     this.queuedCalcsTasks.set(group, task);
     for (const region of regions) {
       const known = this.regionToResultMap.get(region.id);
-      if (known && !known.isCalculating && !unitsAreWanted) {
+      if (known && !known.isWaitedFor && !unitsAreWanted) {
         task.addKnown(region.id, known);
         continue;
       }
@@ -236,7 +240,7 @@ export class RangeCalculationImpl {
     const numbers: CalcResult['number'][] = [];
     for (const { id } of regions) {
       const result = this.regionToResultMap.get(id);
-      if (!result || result.isCalculating) return undefined;
+      if (!result || result.isWaitedFor) return undefined;
       numbers.push(result.number);
     }
     return collectValues(numbers);
@@ -395,10 +399,18 @@ export class RangeCalculationImpl {
     if (error) console.warn(error.message);
     if (flags & (kRangeCalcClearColumn | kRangeCalcDirtyFlagsMask)) return this.onResultsVoid();
     const state = clientState as ClientState | undefined;
-    if (!state || (value === 'working' && !error)) return;
+    if (!state) return;
+    if (value === 'working' && !error) return this.onDataAwaited(state);
     runInAction(() => this.setDataCalcValue(value, units, prefix, state, error !== null, plainValue));
     if (state.flags & StateFlags.kNotifyObservers) this.notify(RangeCalcEvents.kQueuedCalcDone);
   };
+
+  /** Summaries do without the region until then. */
+  private onDataAwaited({ region, result, tasks = [] }: ClientState): void {
+    if (!result) return;
+    result.awaitsData = true;
+    for (const task of tasks) task.pushRequestedResult(region.id, result);
+  }
 
   private setDataCalcValue(
     value: number | string,
@@ -411,7 +423,9 @@ export class RangeCalculationImpl {
     const { region, result = new CalcResult(), tasks = [] } = state;
     this.openRequests--;
     if (this.asked.get(result) === state) this.asked.delete(result);
+    const { awaitsData: wasLeftOut } = result;
     result.complete(value, units, prefix, isError, plainValue);
+    if (wasLeftOut) this.notify(RangeCalcEvents.kQueueVisibleRows);
     for (const task of tasks) task.pushRequestedResult(region.id, result);
     if (!isError) {
       // Of a range without a value the engine knows no units.
@@ -430,7 +444,10 @@ export class RangeCalculationImpl {
 
   /** What is open is answered with new values; the rest is to be asked for again. */
   private onResultsVoid(): void {
-    for (const [id, result] of this.regionToResultMap) if (!result.isCalculating) this.regionToResultMap.delete(id);
+    for (const [id, result] of this.regionToResultMap) {
+      if (!result.isCalculating) this.regionToResultMap.delete(id);
+      result.awaitsData = false;
+    }
     this.clearQueuedCalcsTasks();
     runInAction(() => {
       this.unprefixedUnitsName = undefined;

@@ -1,10 +1,12 @@
 import 'libs/varn-recordings/all-recording-parts';
 import { findCyclePreset } from 'engine/functions/cycles/presets';
 import type { TestEngine } from 'engine/testing/start-engine';
+import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { writeUserAction } from 'libs/undohistory/user-action-read';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
@@ -21,6 +23,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { SetTableCMDetectionAction } from './table/cyclic-measurements-actions';
 import type { TableCyclicMeasurementsSettings } from './table/cyclic-measurements-settings';
 import type { ValueCell } from './table/table-cells';
+import { waitForTableValues } from './table-data-export/cell-texts';
 import { exportTableDataToFile } from './table-data-export/export-table-data';
 import { TableProjectModel } from './table-project-model';
 import { getTableViewAccess } from './table-view-access';
@@ -60,9 +63,12 @@ class Session extends OpenedProject {
   get dataAccess() {
     return this.tableProject.dataAccess!;
   }
-  addRegion(id: string, seconds: number): void {
+  addRegion(
+    id: string,
+    seconds: number,
+    signals: readonly Signal[] = this.recording.dataset.signals.recorded.slice(0, 2),
+  ): void {
     const { dataset } = this.recording;
-    const signals = dataset.signals.recorded.slice(0, 2);
     const set = SignalSet.create(
       dataset,
       signals.map(signal => signal.id),
@@ -169,6 +175,32 @@ test('a table is filled while recording goes on, and summarised', async () => {
       ...rows.map(row => row.map(text)),
     ]);
   });
+});
+
+test('while recording, a calculated signal has its column at once, and each value when all its data are there', async () => {
+  const { signals } = session.recording.dataset;
+  // It lags behind by a second and a half.
+  await defineSignalCalculation().simple('SmoothSeconds', [signals.recorded[0]!], [3]).build(signals.dataset).commit();
+  session.show();
+  const look = async () => {
+    await session.load();
+    await waitForTableValues(session.structure, session.dataAccess);
+    return session.shown.flat();
+  };
+  let late: string[] = [];
+  await sample(1, async () => {
+    session.addRegion('a', 0, signals.calculated);
+    expect(await look()).toEqual(['', '']);
+    await engine.clock.advance(2);
+    session.addRegion('b', 2, signals.calculated);
+    const [first, a, b] = await look();
+    expect([first, b]).toEqual([a, '']);
+    await engine.clock.advance(3);
+    late = await look();
+    expect(late[1]).toBe(a);
+  });
+  expect(late).not.toContain('');
+  expect(await look()).toEqual(late);
 });
 
 /** Two regions of two signals in the recorded data, and the table over them. */

@@ -5,6 +5,8 @@ export interface BlockCycles {
   /** Sample numbers. */
   events: readonly number[];
   cycles: readonly Cycle[];
+  /** Whatever follows: before this sample events stay as they are. */
+  certain: number;
 }
 
 /** The cycles of one whole block, as far as it is known by now. Every range of the block uses the same ones. */
@@ -42,7 +44,7 @@ export class CycleSearch {
       readValues(signal, finder.end, count, values);
       finder.take(values, 0, count);
     }
-    if (!isFinished) return finder.asIfEnded();
+    if (!isFinished) return { ...finder.asIfEnded(), certain: finder.certain };
     if (!this.isOver) finder.finish();
     this.isOver = true;
     return finder;

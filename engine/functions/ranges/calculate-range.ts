@@ -5,7 +5,7 @@ import type { SignalReader } from '../run/signal-reader';
 import { keepsPrefix } from '../units';
 import { cyclesInRange, type RangeCycles } from './cycle-statistics';
 import { kRangeClasses, type RangeClass, type RangeView } from './range-classes';
-import { type RangePart, RangeSamples } from './range-samples';
+import { firstSampleFrom, type RangePart, RangeSamples } from './range-samples';
 
 /** A range of one signal, given as its part of each block that it touches. Several things can be worked out of it. */
 export class CalculatedRange implements RangeView {
@@ -26,6 +26,15 @@ export class CalculatedRange implements RangeView {
     const cyclesOf = this.options.cyclesOf ?? (signal => findCycles(signal, kDefaultCyclePreset.name, undefined));
     this.foundCycles ??= cyclesInRange(isBetween ? [] : parts, ({ signal }) => cyclesOf(signal));
     return this.foundCycles;
+  }
+
+  /** The block still fills, and what comes next may change what is found in the range: a calculated signal lags behind. */
+  isOpenFor({ source }: RangeClass): boolean {
+    if (source === 'comments') return false;
+    const lacksSamples = this.parts.some(
+      ({ signal, right }) => !signal.isFinished && firstSampleFrom(signal, right) > signal.samples,
+    );
+    return lacksSamples || (source === 'cycles' && !this.cycles().areCertain);
   }
 }
 

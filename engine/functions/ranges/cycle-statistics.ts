@@ -7,6 +7,8 @@ import type { SampledPart } from './range-samples';
 export interface RangeCycles {
   events: number;
   cycles: readonly (Cycle & { seconds: number; isNext: boolean })[];
+  /** Nothing that comes later in the block changes them. */
+  areCertain: boolean;
 }
 
 export function cyclesInRange(
@@ -14,8 +16,10 @@ export function cyclesInRange(
   cyclesOf: (part: SampledPart) => BlockCycles,
 ): RangeCycles {
   let events = 0;
+  let areCertain = true;
   const cycles = parts.flatMap(part => {
     const found = cyclesOf(part);
+    areCertain &&= part.end <= found.certain;
     events += placeNotLess(found.events, part.end) - placeNotLess(found.events, part.first);
     const inside = found.cycles.slice(
       placeNotLess(found.cycles, part.first, ({ first }) => first),
@@ -27,7 +31,7 @@ export function cyclesInRange(
       isNext: i > 0 && inside[i - 1].end === cycle.first,
     }));
   });
-  return { events, cycles };
+  return { events, cycles, areCertain };
 }
 
 export function meanOf<T>(items: readonly T[], value: (item: T) => number): number | undefined {

@@ -99,7 +99,12 @@ export const kRangeClasses: readonly RangeClass[] = [
   ofCycleValues('Cycle Mean', "Average of the cycles' averages.", cycle => cycle.mean, relative),
   ofCycleValues('Cycle Height', 'Average height of a cycle.', ({ min, max }) => max - min),
   ofCycles('Cycle Count', '', 'Number of peaks or threshold crossings.', ({ events }) => events),
-  ofCycles('Cycle Period SD', 's', 'Variation of the cycle length.', periodDeviation),
+  ofCycles(
+    'Cycle Period SD',
+    's',
+    'Variation of the cycle length. Divided by the number of cycles, not by one less.',
+    periodDeviation,
+  ),
   ofCycles('Cycle Period RMSSD', 's', 'Beat-to-beat variation of the cycle length.', periodChange),
 
   other(

@@ -93,7 +93,7 @@ export function secondsOf({ samplesPerSec, startsAt }: SignalReader, sample: num
   return sample / samplesPerSec + startsAt;
 }
 
-function firstSampleFrom({ samplesPerSec, startsAt }: SignalReader, seconds: number): number {
+export function firstSampleFrom({ samplesPerSec, startsAt }: SignalReader, seconds: number): number {
   return Math.ceil((seconds - startsAt) * samplesPerSec - kOnBorder);
 }
 

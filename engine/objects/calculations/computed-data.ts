@@ -69,6 +69,10 @@ export class ComputedData implements ChannelData {
     return this.block.isFilling ? Math.min(this.computed, this.lead.samples) : this.lead.samples;
   }
 
+  get hasData(): boolean {
+    return this.lead.hasData;
+  }
+
   get isFilling(): boolean {
     return this.block.isFilling || !this.isComputed;
   }
@@ -178,6 +182,10 @@ export class GapData implements ChannelData, SampleSource {
 
   get samples(): number {
     return samplesBeforeTick(this.block.ticks, 1);
+  }
+
+  get hasData(): boolean {
+    return this.samples > 0;
   }
 
   get isFilling(): boolean {

@@ -31,7 +31,7 @@ export class BlockChannel implements BlockChannelSys {
   }
 
   hasDataSys(): boolean {
-    return this.data.samples > 0;
+    return this.data.hasData;
   }
 
   release(): void {}

@@ -24,6 +24,8 @@ export interface BlockSource {
 export interface ChannelData {
   /** Live while the block fills. */
   readonly samples: number;
+  /** Samples are there, or will be computed from those that are. */
+  readonly hasData: boolean;
   readonly isFilling: boolean;
   readonly samplesPerTick: number;
   readonly sampleAtTickZero: number;
@@ -132,6 +134,10 @@ class RecordedData implements ChannelData {
   get samples(): number {
     const { end, source } = this.block;
     return Math.max(0, samplesBeforeTick(end ?? source.recorded.ticks, this.samplesPerTick) - this.firstSample);
+  }
+
+  get hasData(): boolean {
+    return this.samples > 0;
   }
 
   get isFilling(): boolean {

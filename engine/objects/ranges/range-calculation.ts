@@ -35,10 +35,23 @@ export interface RangeOptions {
   createFlags: number;
 }
 
+/** Its answer would have changed with the next data. */
+interface EarlyRange {
+  range: AskedRange;
+  /** Ticks of the filling block. */
+  askAgainAt: number;
+}
+
+/** Before so much more has been recorded, nothing new is worked out. */
+const kNewsSeconds = 0.5;
+
 /**
  * One thing worked out of ranges of one channel. The selection has one range at a time and hears "working" first; a table
  * has any number of them open, each answered once. When something that results depend on has changed, the callback is told
  * so and asks again: nothing is computed unasked, but what is still open is answered with new values.
+ *
+ * Who does not want to hear of a block's growth gets no passing values either: a range is answered when its data are all
+ * there, as those of a calculated signal are some seconds later. Until then "working" is told of it.
  */
 export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSys {
   private readonly kind: RangeClass;
@@ -49,6 +62,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   );
   /** The selection: told of its progress, and only the newest one is finished. */
   private selected: AskedRange | undefined;
+  private early: EarlyRange[] = [];
   /** Why results are void, to be told in the next turn. */
   private reasons = 0;
   /** Some result was worked out while its last block filled. */
@@ -112,6 +126,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   override release(): void {
     if (this.isReleased) return;
     this.open.clear();
+    this.early = [];
     this.dataset.calculations.releaseEvents(this);
     this.dataset.rangeCalculations.remove(this);
     super.release();
@@ -135,11 +150,13 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   /** The filling block has grown to this length, or ended with it. */
   grown(block: number, seconds: number, isEnded: boolean): void {
     if (this.kind.source === 'comments') return;
-    const isPatient = (this.options.createFlags & RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord) !== 0;
+    this.askEarlyAgain(
+      ({ askAgainAt }) => askAgainAt <= (this.dataset.fillingBlock?.ticks ?? Number.POSITIVE_INFINITY),
+    );
     const isConcerned = this.isIncomplete || touches(this.selected, block);
     if (seconds < this.noticedAt) this.noticedAt = 0;
     // One that is worked out slower than it changes would never be finished.
-    const isDue = !isPatient && (this.isTable || this.open.isEmpty) && seconds - this.noticedAt >= 0.5;
+    const isDue = !this.isPatient && (this.isTable || this.open.isEmpty) && seconds - this.noticedAt >= kNewsSeconds;
     if (!isConcerned || !(isEnded || isDue)) return;
     this.noticedAt = seconds;
     this.isIncomplete = false;
@@ -148,6 +165,10 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
 
   private get isTable(): boolean {
     return this.options.manager === RangeCalcManagerIndices.kProjectTableRangeCalcs;
+  }
+
+  private get isPatient(): boolean {
+    return (this.options.createFlags & RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord) !== 0;
   }
 
   private get hasCycles(): boolean {
@@ -176,6 +197,26 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     if (this.reasons === 0) turns.add(() => this.tellReasons());
     this.reasons |= reason;
     this.open.askAgain();
+    this.askEarlyAgain(() => true);
+  }
+
+  private askEarlyAgain(isDue: (early: EarlyRange) => boolean): void {
+    const due = this.early.filter(isDue);
+    if (due.length === 0) return;
+    this.early = this.early.filter(one => !isDue(one));
+    for (const { range } of due) this.open.add(range);
+  }
+
+  /** The later its data are, the longer until they are looked for again. */
+  private postpone(range: AskedRange): void {
+    const { fillingBlock: block } = this.dataset;
+    let askAgainAt = 0;
+    if (block) {
+      const late = block.ticks - block.tickWithin(range.endOffset);
+      askAgainAt = block.ticks + Math.max(kNewsSeconds / block.secsPerTick, late / 4);
+    }
+    this.early.push({ range, askAgainAt });
+    this.tell(kWorking, 0, range.clientState);
   }
 
   /** What was on its way went down with the former service, and what was asked since then has failed. */
@@ -215,7 +256,8 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   private finish(range: AskedRange, answer: RangeAnswer, { fillingBlock }: RangeTopic): void {
     const isIncomplete = fillingBlock >= 0 && touches(range, fillingBlock);
     this.isIncomplete ||= isIncomplete;
-    this.answer(answer, range.clientState);
+    if (isIncomplete && answer.isOpen && this.isPatient) this.postpone(range);
+    else this.answer(answer, range.clientState);
     // The selection's once for whoever waits, once for whoever shows it; a new range in between has its own results.
     if (this.selected === range) this.answer(answer, undefined);
     // Its last samples came while the answer was on its way.
@@ -236,8 +278,8 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     this.options.callback(null, scaled(shown), units, prefix, Flags.kRangeCalcCompleted, clientState, scaled(value));
   }
 
-  private tell(result: string, flags: number): void {
-    if (!this.isReleased) this.options.callback(null, result, '', UnitPrefix.kNoPrefix, flags);
+  private tell(result: string, flags: number, clientState?: unknown): void {
+    if (!this.isReleased) this.options.callback(null, result, '', UnitPrefix.kNoPrefix, flags, clientState);
   }
 }
 

@@ -67,12 +67,12 @@ async function takeTold(): Promise<unknown[][]> {
   return told.splice(0);
 }
 
-/** Makes the channel c1, or changes it. */
-const scale = (factor: number) =>
+/** Makes the channel c1 of the first input, or changes it. */
+const calculate = (result: string) =>
   new Promise(done =>
     dataset.applySignalCalculation(
       `class A { constructor() { this.name = 'A'; this.inputs = []; }
-        apply(params, Calculations) { const a = params[0]; const b = Calculations.Scale(a, ${factor}); return { Out: b }; } }
+        apply(params, Calculations) { const a = params[0]; const b = Calculations.${result}; return { Out: b }; } }
       new A;`,
       new CalculationsSysImpl(),
       [dataset.getCalculationsSys().createCalcSource('0')],
@@ -80,6 +80,8 @@ const scale = (factor: number) =>
       (error, applied) => done(error ?? applied),
     ),
   );
+
+const scale = (factor: number) => calculate(`Scale(a, ${factor})`);
 
 function useMillivolts(): void {
   const unit = new UnitSysImpl();
@@ -339,6 +341,41 @@ test('results in a block that fills become void from time to time, or when it ha
     ['often', ended],
     ['once', ended],
   ]);
+});
+
+test('a table in which nothing passing is wanted gets each value once, as it will be at the end of the block', async () => {
+  const breathing = [{ value: (k: number) => Math.sin(k / 700) + Math.sin(k / 110) / 4 }];
+  await calculate('SmoothSeconds(a, 3)');
+  const writer = beginBlock(engine, dataset, breathing);
+  const createFlags = RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord;
+  const columns = [
+    make(kTable, 'Mean', { name: 'recorded', createFlags }),
+    make(kTable, 'Mean', { name: 'calculated', id: 'c1', createFlags }),
+    make(kTable, 'Cycle Count', { name: 'cycles', createFlags }),
+  ];
+  const count = columns[2]!;
+  await new Promise<unknown>(done => count.setCyclicMeasurementsPreset('General - Height', 1, done));
+  const askFor = (end: number) => {
+    for (const column of columns) column.queueSetRange(0, end - 1000, 0, end, end);
+  };
+  const isValue = (entry: unknown[]) => entry[1] !== 'working';
+  const early: unknown[][] = [];
+  for (let tick = 250; tick <= 20_000; tick += 250) {
+    appendUpTo(writer, breathing, tick);
+    await engine.settle();
+    if (tick % 1000 === 0) askFor(tick);
+    early.push(...(await takeTold()).filter(isValue).map(([name, value, , , , end]) => [name, end, value, tick]));
+  }
+  writer.end();
+  const last = (await takeTold()).filter(isValue).map(([name, value, , , , end]) => [name, end, value, 20_000]);
+  for (let end = 1000; end <= 20_000; end += 1000) askFor(end);
+  const final = new Map((await takeTold()).map(([name, value, , , , end]) => [`${name} ${end}`, value]));
+  const all = [...early, ...last];
+  expect(all.map(([name, end, value]) => [`${name} ${end}`, value]).sort()).toEqual([...final].sort());
+  // The mean over three seconds lags behind by half of them.
+  const delays = (wanted: string) =>
+    early.flatMap(([name, end, , tick]) => (name === wanted ? Number(tick) - Number(end) : []));
+  expect([Math.max(...delays('recorded')), Math.max(...delays('calculated'))]).toEqual([0, 1500]);
 });
 
 test('numbers that make no sense spoil their own result, not those asked for beside it', async () => {

@@ -160,7 +160,7 @@ export class WorkerCore {
 function answersOf(kinds: readonly RangeClass[], parts: readonly RangePart[], options: RangeOptions): RangeAnswer[] {
   try {
     const range = new CalculatedRange(parts, options);
-    return kinds.map(kind => calculateRange(kind, range));
+    return kinds.map(kind => ({ ...calculateRange(kind, range), isOpen: range.isOpenFor(kind) }));
   } catch (error) {
     if (error instanceof CancelledError) throw error;
     return kinds.map(() => failedRange((error as Error).message));

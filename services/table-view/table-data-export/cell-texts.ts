@@ -28,12 +28,11 @@ export function getCellText(cell: CellModel | undefined): string {
   return value.isError || value.displayValue === kMultipleUnits ? '' : value.displayValue;
 }
 
-/** A region that does not fit its column, as while it is being moved, never gets a value. */
 function isWaiting(cell: ValueCell | SummaryCell): boolean {
   if (!getTableCellValue(cell)?.isCalculating) return false;
   if (cell.type === 'summary') return true;
   const calculation = cell.getRangeCalc() as Partial<RangeCalculationImpl> | undefined;
-  return calculation?.isRegionValidForThisCalc?.(cell.region) ?? true;
+  return calculation?.willHaveValue?.(cell.region) ?? true;
 }
 
 /** Asks for the values that the cells do not have yet, and waits for them. */
