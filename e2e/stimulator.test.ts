@@ -127,12 +127,22 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
     await app.click('Start stimulus output for this protocol', 'button');
     await sees(app, `${kModel}.protocols[0].isStimulating`);
   }
-  await app.click(kStop, 'button');
+  // So it is beside a dialog, which keeps every other press and key.
+  const kOpenDialog = `document.querySelector('[data-dialog="open"][open]')`;
+  const stopAll = await (await app.find('Stop stimulus output of all enabled protocols', 'button')).clickablePoint();
+  await app.press('Control+Shift+KeyO');
+  await sees(app, kOpenDialog);
+  await app.page.mouse.click(stopAll.x, stopAll.y);
+  await sees(app, `!${kModel}.protocols[0].isStimulating && ${kOpenDialog}`);
+  await app.press('Escape');
   const stopped = await silentFrom();
   await samples(app, 0, stopped + 300);
   expect(await readBack(app, 0, stopped, stopped + 200)).toEqual({ least: 0, most: 0 });
-  await app.click('Start and stop recording', 'button');
+  await app.press('Control+Shift+KeyO');
+  await sees(app, kOpenDialog);
+  await app.press('Control+Space');
   await sees(app, `!${kRecording}.isSampling`);
+  await app.press('Escape');
 
   await app.menu('File', 'Exit');
   expect(await app.ended()).toBe(0);

@@ -1,11 +1,15 @@
 // @vitest-environment jsdom
 import { kForDevelopersLabel } from 'app/support/menu-groups';
 import type { MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
+import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { getHost, setHost } from 'shell/host/current-host';
-import { afterEach, expect, it, vi } from 'vitest';
+import { modifier } from 'shell/page/keys/combination';
+import { ApplicationMenu } from 'shell/page/menu/application-menu';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { buildMenuTemplate } from './build-menu-template';
 import { describeMenu, runMenuItem } from './menu-handlers';
 import { mergeMenuTemplates, sortMenuItems } from './merge-templates';
+import { cutDownUnderModal } from './setup-menu-updates';
 
 const host = getHost();
 afterEach(() => setHost(host));
@@ -81,4 +85,19 @@ it('keeps the handlers in the window, of the items that are there now', async ()
   describeMenu([]);
   await runMenuItem('&File&New');
   expect(click).toHaveBeenCalledOnce();
+});
+
+it('a dialog leaves no items of the services, but the keys that stop something', () => {
+  getAppModalAccess().setActiveModal({}, () => null, {});
+  onTestFinished(() => getAppModalAccess().dismissActiveModal());
+  const commands: MenuItemTemplate[] = [
+    { label: 'Stop', accelerator: 'Ctrl+J', stops: true },
+    { label: 'Mark', accelerator: 'Ctrl+M' },
+  ];
+  const left = buildMenuTemplate(cutDownUnderModal([[{ label: 'Commands', submenu: commands }]]));
+  const menu = new ApplicationMenu('linux', { choose: () => {}, carryOut: () => {} });
+  menu.set(describeMenu(left));
+  expect(menu.getDrawn().map(({ key }) => key)).toEqual(['&File', '&Edit', '&Help']);
+  const itemFor = (key: string) => menu.itemFor({ modifiers: modifier.cmdOrCtrl, key })?.label;
+  expect([itemFor('J'), itemFor('M')]).toEqual(['Stop', undefined]);
 });

@@ -74,13 +74,20 @@ export function menuContributions(): Templates {
   return [...ofServices, ...all(IMenuProvider).map(({ menuItems }) => menuItems), features];
 }
 
-/** A dialog leaves only what works on it: the menus' own buttons cannot be disabled. */
-function cutDownUnderModal(templates: Templates): Templates {
+/** A dialog leaves only what works on it, and the keys that stop something: the menus' own buttons cannot be disabled. */
+export function cutDownUnderModal(templates: Templates): Templates {
   const modal = getAppModalAccess().active;
   if (!modal) return templates;
-  const emptyFile = [{ label: kCommonTxtMenuFile, priority: kMenuGroupPriorities.kGroupFile, submenu: [] }];
+  const submenu = templates.flatMap(hiddenStops);
+  const emptyFile = [{ label: kCommonTxtMenuFile, priority: kMenuGroupPriorities.kGroupFile, submenu }];
   if (tempUndoHistoryIsActive()) {
     return [...templates.map(items => items.filter(({ label }) => label === kCommonTxtMenuEdit)), emptyFile];
   }
   return modal.options.modalId === kProjectDialogModalId ? templates : [emptyFile];
 }
+
+const hiddenStops = (items: readonly MenuItemTemplate[]): MenuItemTemplate[] =>
+  items.flatMap(item => {
+    if (item.submenu) return hiddenStops(item.submenu);
+    return item.stops ? { ...item, visible: false, acceleratorWorksWhenHidden: true } : [];
+  });

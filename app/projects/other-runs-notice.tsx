@@ -1,5 +1,6 @@
 /** Where the window shows no project, nothing else tells what goes on, as after a crash, or stops a stimulus. */
 import { SecondaryActionButton } from 'libs/components/action-buttons';
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { InlineWarning } from 'libs/components/inline-warning';
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
@@ -39,6 +40,7 @@ export const StopUnshownStimuli = () => <StopStimuli runs={useRuns()} />;
 const StopStimuli = ({ runs }: { runs: readonly FoundRun[] }) =>
   runs.some(({ isStimulating }) => isStimulating) && (
     <SecondaryActionButton
+      {...kActsAtPress}
       intent="destructive"
       text={localise('other-runs.stop-stimuli', 'Stop stimulus output')}
       title={localise('other-runs.stop-stimuli.title', 'Stop all stimuli. The recording goes on.')}

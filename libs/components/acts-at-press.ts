@@ -29,15 +29,33 @@ export function watchActsAtPress(page: Document): void {
   page.addEventListener('click', follow, true);
 }
 
-function buttonAt({ target, clientX, clientY }: MouseEvent, page: Document): HTMLElement | undefined {
-  const pressed = target as Element;
+function buttonAt(press: MouseEvent, page: Document): HTMLElement | undefined {
+  const pressed = press.target as Element;
   if (!pressed.matches(kCovers)) return pressed.closest<HTMLElement>(kButtons) ?? undefined;
-  const buttons = [...page.querySelectorAll<HTMLElement>(kButtons)];
-  if (buttons.length === 0) return undefined;
-  // The browser finds nothing in what is inert, as all is that lies below a popover.
-  const inert = [...page.querySelectorAll('[inert]')];
-  for (const one of inert) one.removeAttribute('inert');
-  const below = page.elementsFromPoint(clientX, clientY);
-  for (const one of inert) one.setAttribute('inert', '');
-  return buttons.find(one => below.includes(one));
+  const button = [...page.querySelectorAll<HTMLElement>(kButtons)].find(one => isSeenAt(one, press));
+  return button && !isHidden(button, press) ? button : undefined;
+}
+
+const kClips = /hidden|clip|auto|scroll/;
+
+/** The browser itself finds nothing in what is inert, as all is that lies below a popover or a dialog. */
+function isSeenAt(element: Element, press: MouseEvent): boolean {
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const { clientX: x, clientY: y } = press;
+  if (x < left || x >= right || y < top || y >= bottom) return false;
+  let around = element.parentElement;
+  while (around && !kClips.test(getComputedStyle(around).overflow)) around = around.parentElement;
+  return !around || isSeenAt(around, press);
+}
+
+/** Behind the content of a layer, which the press may be meant to close. */
+function isHidden(button: Element, press: MouseEvent): boolean {
+  const above = button.ownerDocument.querySelectorAll(`:is(#portal, #notification-portal) :not(${kCovers})`);
+  return [...above].some(
+    one =>
+      !one.contains(button) &&
+      !button.contains(one) &&
+      getComputedStyle(one).pointerEvents !== 'none' &&
+      isSeenAt(one, press),
+  );
 }

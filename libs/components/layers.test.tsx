@@ -230,9 +230,12 @@ test('a press beside a popup closes it, and acts only on what must not wait', ()
     </>,
   );
   const overlay = document.querySelector('[style*="opacity: 0"]') as Element;
-  for (const below of ['Stop', 'Other']) {
-    document.elementsFromPoint = () => [overlay, screen.getByText(below), document.body];
-    fireEvent.mouseDown(overlay);
-  }
-  expect([popup.onClose, stop, other].map(({ mock }) => mock.calls.length)).toEqual([2, 1, 0]);
+  const place = (element: Element, left: number) => {
+    element.getBoundingClientRect = () => new DOMRect(left, 0, 20, 20);
+  };
+  place(screen.getByText('Stop'), 0);
+  place(screen.getByText('Other'), 20);
+  place(screen.getByRole('dialog'), 10); // hides half of the first button
+  for (const clientX of [5, 15, 25]) fireEvent.mouseDown(overlay, { clientX, clientY: 5 });
+  expect([popup.onClose, stop, other].map(({ mock }) => mock.calls.length)).toEqual([3, 1, 0]);
 });

@@ -1,4 +1,5 @@
 /** The protocols of a recording, each in a line with what is needed while it is used. */
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { UISwitch } from 'libs/components/ui-switch';
@@ -108,11 +109,12 @@ const hasMuteSwitch = ({ isMuted }: StimulatorProtocol): boolean =>
   isMuted || getPluginPreference('showStimulatorMute');
 
 const MuteSwitch = observer(function MuteSwitch({ protocol }: { protocol: StimulatorProtocol }) {
-  const { isActive, isMuted } = protocol;
+  const { isActive, isMuted, isStimulating } = protocol;
   const caption = localise('stimulator-protocol.MuteSwitch.caption', 'Mute');
   return (
     <UISwitch
       {...kMuteHelp}
+      {...(isStimulating && !isMuted && kActsAtPress)}
       isOn={isMuted}
       ariaIdentifier="mute-protocol-toggle"
       onLabelText={caption}

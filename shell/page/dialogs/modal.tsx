@@ -1,3 +1,4 @@
+import { kCoversPage } from 'libs/components/acts-at-press';
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react';
 import { Icon } from 'shell/page/icons';
 import { styled } from 'styled-components';
@@ -38,14 +39,14 @@ export function Modal({ name, title, width, height, describedBy, onCancel, onKey
     [],
   );
   return (
-    <Frame
+    <Cover
+      {...kCoversPage}
       ref={dialog}
       data-dialog={name}
       role={name === 'message' ? 'alertdialog' : 'dialog'}
       aria-labelledby={titleId}
       aria-describedby={describedBy}
       tabIndex={-1} // a click between the controls must not leave the keys to the page
-      style={{ width, height }}
       onCancel={event => {
         event.preventDefault(); // the answer closes it
         event.stopPropagation();
@@ -60,14 +61,16 @@ export function Modal({ name, title, width, height, describedBy, onCancel, onKey
         event.preventDefault();
       }}
     >
-      <Header>
-        <Title id={titleId}>{title}</Title>
-        <IconButton type="button" aria-label="Close" tabIndex={-1} onClick={onCancel}>
-          <Icon name="cross" />
-        </IconButton>
-      </Header>
-      {children}
-    </Frame>
+      <Frame style={{ width, height }}>
+        <Header>
+          <Title id={titleId}>{title}</Title>
+          <IconButton type="button" aria-label="Close" tabIndex={-1} onClick={onCancel}>
+            <Icon name="cross" />
+          </IconButton>
+        </Header>
+        {children}
+      </Frame>
+    </Cover>
   );
 }
 
@@ -82,12 +85,34 @@ function wrapFocus(dialog: HTMLElement, backwards: boolean): boolean {
   return true;
 }
 
-const Frame = styled.dialog`
-  box-sizing: border-box;
+/** As large as the window, so that it gets the presses beside the frame. */
+const Cover = styled.dialog`
+  width: 100vw;
+  max-width: none;
+  height: 100vh;
+  max-height: none;
+  padding: 0;
+  border: 0;
+  background: none;
+  outline: 0;
+  &[open] {
+    display: flex;
+  }
+  &::backdrop {
+    background: var(--other-reference);
+    opacity: 0.7;
+  }
+  & * {
+    box-sizing: border-box;
+  }
+`;
+
+const Frame = styled.div`
+  display: flex;
+  flex-direction: column;
   max-width: calc(100vw - 32px);
   max-height: calc(100vh - 32px);
   margin: auto;
-  padding: 0;
   overflow: hidden;
   border: 1px solid var(--chromeBorderColor);
   border-radius: var(--popupBorderRadius);
@@ -97,18 +122,6 @@ const Frame = styled.dialog`
   font: 400 var(--fontSize) / 1 var(--font);
   cursor: default;
   user-select: none;
-  outline: 0;
-  &[open] {
-    display: flex;
-    flex-direction: column;
-  }
-  &::backdrop {
-    background: var(--other-reference);
-    opacity: 0.7;
-  }
-  & * {
-    box-sizing: border-box;
-  }
 `;
 
 const Header = styled.div`

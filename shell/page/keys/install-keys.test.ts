@@ -188,10 +188,18 @@ it('leaves keys that compose a character to the input method', () => {
   expect(heard).toHaveBeenCalledOnce();
 });
 
-it('gives nothing to menu or shortcuts while a dialog is open', () => {
+it('gives nothing to menu or shortcuts while a dialog is open, but for what stops something', () => {
   dialogIsOpen = true;
   press('chart', 'n', ctrl);
-  expect(happened).toEqual([]);
+  menu.set([{ label: 'Stop', id: 'stop', accelerator: 'Ctrl+Space', stops: true }]);
+  const field = document.getElementById('field');
+  field?.addEventListener('keydown', event => {
+    event.stopPropagation(); // as dialogs do
+    happened.push(`typed ${event.key}`);
+  });
+  expect(press('field', ' ', { code: 'Space' })).toBe(true);
+  expect(press('field', ' ', { ...ctrl, code: 'Space' })).toBe(false);
+  expect(happened).toEqual(['typed  ', 'stop']);
 });
 
 it('reports registered shortcuts, as long as one of their owners is left', () => {

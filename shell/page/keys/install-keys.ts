@@ -10,7 +10,7 @@ import { textFieldOf } from './text-field';
 export interface KeyNeeds {
   menu: ApplicationMenu;
   shortcuts: ShortcutTable;
-  /** While one of the shell's dialogs is open, no key reaches the menu or a shortcut. */
+  /** One of the shell's dialogs has all keys while it is open, but for those of menu items that stop something. */
   dialogIsOpen(): boolean;
   /** Raises the main window, which has the menus, when the key came from another one. */
   comeToFront(): void;
@@ -52,13 +52,19 @@ export function installKeys(target: Window, needs: KeyNeeds): () => void {
     if (isBrowserKey(event, system) || (isForPage && isKept)) keepFromBrowser(event);
     // Keys that are passed on from another window open nothing.
     if (list && !isShortcut && event.isTrusted && kOpeningKeys.has(event.key)) list.showPicker();
-    if (owner === 'field' || !combination || needs.dialogIsOpen()) return;
+    if (owner === 'field' || !combination) return;
+    const isKeptByDialog = () => needs.dialogIsOpen() && !needs.menu.itemFor(combination)?.stops;
+    if (isKeptByDialog()) return;
+    if (needs.dialogIsOpen()) {
+      event.stopPropagation(); // the dialog would take it for its own
+      arrived.add(event);
+    }
     // As it is now: by the time of the offer the choice may be made, and its first press is no use of it.
     const isBeingChosen = needs.shortcuts.takesAccelerators;
     // A later task: every control has had the event by then, and a handler that takes long holds up no one's drawing. The
     // browser puts the next keys and presses before such a task, and these are meant for what comes of this one.
     waiting = () => {
-      if (!arrived.has(event) || event.defaultPrevented || needs.dialogIsOpen()) return;
+      if (!arrived.has(event) || event.defaultPrevented || isKeptByDialog()) return;
       if (isBeingChosen) reportChosen(combination, event.repeat, needs);
       else offer(combination, { event, page: target, clipboard: owner === 'clipboard' }, needs);
     };
