@@ -38,7 +38,11 @@ export const SameSubjectOnAllChansControlSet = observer(function SameSubjectOnAl
             suggestions={options.subjectTagSuggestions}
             placeholder="Subject name"
             aria-label="Subject name"
-            onValueCommit={name => void subjects.uaSetAllChannelsSubject(name.trim())}
+            // Earlier projects have names with blanks around them: who chooses one means that subject.
+            onValueCommit={name => {
+              const isKnown = options.subjectTagSuggestions.includes(name);
+              void subjects.uaSetAllChannelsSubject(isKnown ? name : name.trim());
+            }}
           />
         </RowValue>
       </Row>

@@ -39,7 +39,7 @@ export function describeMissingWaveform(
     return localise('protocol.waveform-missing', text, id, name);
   }
   const text =
-    'The waveform "${0}" of "${1}" has changed: ${2}. Its outputs stay at 0 until you have checked its values, and typed one of them again.';
+    'The waveform "${0}" of "${1}" has changed: ${2}. Its outputs stay at 0 until you have checked it, and typed one of its values again or chosen the waveform anew.';
   return localise('protocol.waveform-changed', text, id, name, changeOfInputs);
 }
 

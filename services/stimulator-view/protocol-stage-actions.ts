@@ -81,7 +81,7 @@ export const setWaveformCalculationAction = stimulatorActionAsync({
     return { recording, inputs: { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight, heights } };
   },
   getTarget: findStage,
-  do: ({ target, newWaveformId, mostHeight }) => target.selectWaveform(newWaveformId, mostHeight),
+  do: ({ target, newWaveformId, mostHeight }) => target.chooseWaveform(newWaveformId, mostHeight),
   undo: async ({ target, oldWaveformId, newWaveformId, heights = [] }) => {
     const selected = target.selectWaveform(oldWaveformId);
     for (const { parameterName, variableName, valueBefore } of heights) {

@@ -163,10 +163,16 @@ export class ProtocolStage implements WaveformProvider {
   get playableWaveform(): ScriptWaveform | undefined {
     return this.changeOfInputs ? undefined : getScriptWaveform(this.selectedWaveformId);
   }
-  /** In words: why the installed waveform is not played before the user has set one of its values. */
+  /** In words: why the installed waveform is not played before the user has set one of its values, or chosen it anew. */
   get changeOfInputs(): string | undefined {
     const waveform = getScriptWaveform(this.selectedWaveformId);
     return waveform && this.seenInputs.describeChange(waveform);
+  }
+  /** The user sees all of its values then. */
+  chooseWaveform(waveformId: string, mostHeight?: number): Promise<void> {
+    const waveform = getScriptWaveform(waveformId);
+    if (waveform) this.seenInputs.confirm(waveform);
+    return this.selectWaveform(waveformId, mostHeight);
   }
   @action selectWaveform(waveformId: string, mostHeight?: number): Promise<void> {
     this.selectedWaveformId = waveformId;

@@ -1,7 +1,7 @@
 import { localise } from 'libs/localisation/localise';
 import { action, observable } from 'mobx';
 import { z } from 'zod';
-import type { ScriptInput, ScriptWaveform } from './util/stimulator-script-accessors';
+import { isShipped, type ScriptInput, type ScriptWaveform } from './util/stimulator-script-accessors';
 
 /** By name, with the default; null when it has none. */
 const InputsSchema = z.record(z.string(), z.union([z.number(), z.string()]).nullable());
@@ -14,7 +14,8 @@ export type StoredSeenInputs = z.infer<typeof SeenInputsSchema>;
 /**
  * The inputs of waveforms as a stage got to know them. Another version of a plug-in may have others, or other defaults, and what was
  * set up for one subject is given to the next one: the stage keeps the defaults that it began with, and does not play a waveform
- * that has got or lost an input before the user has set one of its values.
+ * that has got or lost an input before the user has set one of its values, or chosen it anew. What comes with the program needs no
+ * such look: its new inputs have defaults at which stored protocols play as before.
  */
 export class SeenInputs {
   private readonly byWaveform;
@@ -41,7 +42,7 @@ export class SeenInputs {
   /** In words: which inputs have come and gone. */
   describeChange(waveform: ScriptWaveform): string | undefined {
     const seen = this.byWaveform.get(waveform.name);
-    if (!seen) return undefined;
+    if (!seen || isShipped(waveform)) return undefined;
     const { inputs } = waveform;
     const come = inputs.filter(({ name }) => !Object.hasOwn(seen, name));
     const gone = Object.keys(seen).filter(name => !inputs.some(input => input.name === name));

@@ -714,14 +714,18 @@ interface OwnInput {
 }
 
 /** As a laboratory writes its plug-in, or changes it. */
-function loadOwn(inputs: OwnInput[], play: (play: Play, inputs: Record<string, unknown>) => unknown): void {
+function loadOwn(
+  inputs: OwnInput[],
+  play: (play: Play, inputs: Record<string, unknown>) => unknown,
+  file?: string,
+): void {
   const former = getFeaturesStore().get('Own', 'Stimulator Waveform');
   if (former) getFeaturesStore().remove(former);
   const apply = (params: unknown[], functions: Play) => ({
     Waveform: play(functions, Object.fromEntries(inputs.map(({ name }, i) => [name, params[i]]))),
   });
   const outputs = [{ name: 'Waveform' }];
-  addWaveforms({ features: () => [{ type: 'Stimulator Waveform', name: 'Own', inputs, outputs, apply }] });
+  addWaveforms({ features: () => [{ type: 'Stimulator Waveform', name: 'Own', inputs, outputs, apply }] }, file);
 }
 const loadLevel = (height: number, ...more: OwnInput[]) =>
   loadOwn([{ name: 'seconds', default: 600 }, ...more], (play, { seconds }) => play.Segment!(height, seconds));
@@ -798,6 +802,31 @@ test('another version of a plug-in gives what the one before gave, or nothing un
   expect([await givenSoon(), protocol.silence]).toEqual([0, undefined]);
   protocol.startStimulus();
   expect([await givenSoon(), protocol.silence, parameter('height').isSetTo(2)]).toEqual([2, undefined, true]);
+});
+
+test('a waveform with other inputs is given once it was chosen anew, not when a variable changes; one of the program at once', async () => {
+  const load = (names: string[], file?: string) =>
+    loadOwn(
+      names.map(name => ({ name, default: 600 })),
+      play => play.Segment!(2, 600),
+      file,
+    );
+  const { activeStage: stage, variables } = protocol;
+  load(['width', 'rest']);
+  await stage.uaSetWaveformCalculation('Own');
+  variables.uaCreateVariable({ name: 'Width', units: '', unitPrefix: UnitPrefix.kNoPrefix });
+  parameter('width').uaLinkVariable('Width');
+  load(['width']);
+  variables.all[0]!.uaSetValue(500);
+  expect([parameter('width').displayValue, protocol.silence]).toEqual([500, expect.stringMatching(/"rest" is gone/)]);
+
+  load([]); // nothing is left that could be typed
+  expect(protocol.silence).toMatch(/chosen the waveform anew/);
+  await stage.uaSetWaveformCalculation('Pulse');
+  await stage.uaSetWaveformCalculation('Own');
+  expect(protocol.silence).toBeUndefined();
+  load(['more'], 'plugins/Own/Own.js');
+  expect(protocol.silence).toBeUndefined();
 });
 
 test('values and links outlast a version of the waveform that does not have their inputs, and what is new there gives nothing', async () => {

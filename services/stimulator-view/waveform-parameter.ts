@@ -371,13 +371,16 @@ export class WaveformParameter implements VariableConsumer {
     return isSame && this.links.isConfirmed();
   }
   /** The others are those to be stored with it. */
-  @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
+  @action setRawValue(value: number, others?: ParameterValues, units?: string): void {
+    this.links.confirm();
+    this.takeValue(value, others, units);
+  }
+  private takeValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
     if (value !== this.userValue || this.userUnits !== units) {
       this.userValue = value;
       this.userUnits = units;
       this.getStoreAllOtherWaveformValues().do(others);
     }
-    this.links.confirm();
     if (!this.error) this.updateWaveformCalc();
   }
   @setParameterValueAction
@@ -524,13 +527,14 @@ export class WaveformParameter implements VariableConsumer {
     }
     if (!this.error) this.updateWaveformCalc();
   }
-  onVariableValueChange(variableName: string): void {
+  /** Whoever changes the variable may not see this waveform, which stays unconfirmed. */
+  @action onVariableValueChange(variableName: string): void {
     if (this.linkedVariableName !== variableName) {
       console.warn('Waveform parameter is listening to variable that it has not cached.');
       return;
     }
     const value = this.valueOfVariable;
-    if (value !== undefined && Number.isFinite(value)) this.setRawValue(value);
+    if (value !== undefined && Number.isFinite(value)) this.takeValue(value);
   }
   onVariableUnitsChange(variableName: string): void {
     this.onVariableValueChange(variableName);

@@ -12,7 +12,7 @@ export function loadShippedWaveformsHere(): void {
   if (getFeaturesStore().allOfType('Stimulator Waveform').length > 0) return;
   const module = { exports: {} };
   vm.runInThisContext(`(function (module) {${fs.readFileSync(kFile, 'utf8')}\n})`)(module);
-  addWaveforms(module.exports);
+  addWaveforms(module.exports, kFile);
 }
 
 /** As after a change of their plug-in. */
@@ -22,8 +22,9 @@ export function loadShippedWaveformsAnew(): void {
   loadShippedWaveformsHere();
 }
 
-export function addWaveforms(exports: object): void {
-  const result = readPlugin(makePluginDescriptor(kFile), { ...exports });
+/** Of a plug-in of the user, unless the file is one of the program's. */
+export function addWaveforms(exports: object, file = 'Own.js'): void {
+  const result = readPlugin(makePluginDescriptor(file), { ...exports });
   if (result.type === 'error') throw new Error(result.error.message);
   for (const feature of result.plugin.features) getFeaturesStore().add(feature);
 }

@@ -5,6 +5,7 @@ import type { JsCalculation } from 'libs/signal-calculation-functions/calculatio
 import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
 import { type Feature, getFeaturesStore } from 'libs/varn-features/features-store-access';
 import { type LoadedFeature, type PluginFeature, VarnPluginFeature } from 'libs/varn-plugins/plugin';
+import { isBuiltIn } from 'libs/varn-plugins/plugin-storage';
 import type { PluginDescriptor } from 'libs/varn-plugins/plugins-util';
 import { z } from 'zod';
 
@@ -60,6 +61,11 @@ export const displayNameOf = ({ displayName, name }: ScriptWaveform): string => 
 
 export const getAllScriptWaveforms = (): ScriptWaveform[] =>
   (getFeaturesStore().allOfType(kStimulatorWaveformType) as WaveformFeature[]).map(({ feature }) => feature);
+
+export const isShipped = ({ name }: ScriptWaveform): boolean => {
+  const plugin = getFeaturesStore().get(name, kStimulatorWaveformType)?.descriptor.pluginDescriptor;
+  return plugin !== undefined && isBuiltIn(plugin as PluginDescriptor);
+};
 
 export const getScriptWaveform = (waveformId: string): ScriptWaveform | undefined =>
   (getFeaturesStore().get(waveformId, kStimulatorWaveformType) as WaveformFeature | undefined)?.feature;
