@@ -8,7 +8,7 @@ import type { ProjectManager } from 'app/projects/project-manager';
 import { getErrorObject, handleErrorAsync } from 'libs/varn-errors/handle-error';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getShell } from 'shell/page/current-shell';
-import { unloadAppAsync } from './unload';
+import { type AfterFailure, unloadAppAsync } from './unload';
 
 type State = 'open' | 'asking' | 'closing';
 
@@ -45,22 +45,29 @@ async function close(): Promise<void> {
 async function end({ asksWhenItFails }: { asksWhenItFails: boolean }): Promise<void> {
   if (state === 'closing') return;
   state = 'closing';
-  endQuestions(); // the open project waits for their answers
+  const askAgain = endQuestions(); // the open project waits for their answers
   // From now on a second start waits for this program's end instead of handing its files over.
-  getShell().messages.send('closing');
-  await unloadAppAsync(asksWhenItFails ? askToTryAgain : async () => false);
-  await getShell().destroy();
+  getShell().messages.send('closing', true);
+  if (await unloadAppAsync(asksWhenItFails ? askHowToGoOn : async () => 'go on')) {
+    await getShell().destroy();
+    return;
+  }
+  state = 'open';
+  askAgain();
+  getShell().messages.send('closing', false);
+  (getProjectManager() as ProjectManager | undefined)?.goBackToProject();
 }
 
-async function askToTryAgain(error: unknown): Promise<boolean> {
+async function askHowToGoOn(error: Error, canStay: boolean): Promise<AfterFailure> {
+  const answers: AfterFailure[] = canStay ? ['try again', 'stay', 'go on'] : ['try again', 'go on'];
   const answer = await getShell().dialogs.messageBox({
     type: 'error',
     title: 'Varnel Tarvix could not close the project.',
     message: getErrorObject(error).message,
     detail: 'Whatever waits to be written, recorded data too, is lost if you close anyway.',
-    buttons: ['Try again', 'Close anyway'],
+    buttons: canStay ? ['Try again', 'Back to the project', 'Close anyway'] : ['Try again', 'Close anyway'],
     defaultId: 0,
-    cancelId: 0,
+    cancelId: canStay ? 1 : 0,
   });
-  return answer === 0;
+  return answers[answer] ?? 'try again';
 }

@@ -36,13 +36,18 @@ it('services end in rounds; one that fails is tried again before the next round,
       uninitAsync: async () => calls.push('end'),
     },
   );
-  const shouldTryAgain = vi.fn(async (_error: Error) => true);
-  await unloadAppAsync(shouldTryAgain);
+  const decide = vi.fn(async (_error: Error, _canStay: boolean) => 'try again' as const);
+  expect(await unloadAppAsync(decide)).toBe(true);
   expect(calls).toEqual(['close', 'prepare', 'close', 'close', 'end']);
-  expect(shouldTryAgain.mock.lastCall?.[0].message).toBe('disk full');
+  expect(decide.mock.lastCall).toMatchObject([{ message: 'disk full' }, true]);
 
   calls.length = 0;
   failures = 1;
-  await unloadAppAsync(async () => false);
+  await unloadAppAsync(async () => 'go on');
   expect(calls).toEqual(['close', 'prepare', 'end']);
+
+  calls.length = 0;
+  failures = 1;
+  expect(await unloadAppAsync(async () => 'stay')).toBe(false);
+  expect(calls).toEqual(['close', 'prepare']);
 });

@@ -14,20 +14,30 @@ const rounds: readonly ((service: Service) => unknown)[] = [
   service => service.uninit?.(),
   service => service.uninitAsync?.(),
 ];
+/** Rounds after which everything is still there, but for what was closed well. */
+const kRoundsWithWayBack = 2;
+
+export type AfterFailure = 'try again' | 'go on' | 'stay';
 
 /**
  * A service that fails does not keep the others of its round from ending. The next round begins when all have succeeded or
- * `shouldTryAgain`, which is told the first failure, answers no.
+ * `decide`, which is told the first failure, says so. False when the program is to stay instead, which it can before services end.
  */
-export async function unloadAppAsync(shouldTryAgain: (error: Error) => Promise<boolean>): Promise<void> {
-  for (const endService of rounds) {
+export async function unloadAppAsync(
+  decide: (error: Error, canStay: boolean) => Promise<AfterFailure>,
+): Promise<boolean> {
+  for (const [round, endService] of rounds.entries()) {
     let remaining = [...getServices()];
     for (;;) {
       const failures = await endAll(remaining, endService);
-      if (failures.size === 0 || !(await shouldTryAgain([...failures.values()][0]))) break;
+      const [failure] = failures.values();
+      const answer = failure && (await decide(failure, round < kRoundsWithWayBack));
+      if (answer === 'stay') return false;
+      if (answer !== 'try again') break;
       remaining = [...failures.keys()];
     }
   }
+  return true;
 }
 
 async function endAll(services: readonly Service[], endService: (service: Service) => unknown) {

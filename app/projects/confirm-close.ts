@@ -6,17 +6,28 @@ let lastAnswer: Promise<unknown> = Promise.resolve();
 let numAsking = 0;
 let isProgramEnding = false;
 let answerAll = () => {};
-const programEnds = new Promise<false>(resolve => {
-  answerAll = () => resolve(false);
-});
+let programEnds = untilAnswered();
+
+function untilAnswered(): Promise<false> {
+  return new Promise(resolve => {
+    answerAll = () => resolve(false);
+  });
+}
 
 /** Somebody is being asked, perhaps behind another window. */
 export const isConfirmingClose = (): boolean => numAsking > 0;
 
-/** The program ends, whatever is open then: all questions are answered with no, also those to come. */
-export function endQuestions(): void {
+/**
+ * The program ends, whatever is open then: all questions are answered with no, also those to come. Returns what lets them be asked again,
+ * for a program that stays.
+ */
+export function endQuestions(): () => void {
   isProgramEnding = true;
   answerAll();
+  return () => {
+    isProgramEnding = false;
+    programEnds = untilAnswered();
+  };
 }
 
 /** Whether the open project may close: nothing is at work on it, or the user wants to stop all that is. */

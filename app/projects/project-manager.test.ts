@@ -19,6 +19,7 @@ import { setShell } from 'shell/page/current-shell';
 import type { MessageBox, Shell } from 'shell/page/shell';
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { initProjectManager } from './init-project-manager';
+import { followLeftFiles } from './left-files';
 import type { ProjectManager } from './project-manager';
 import { openMainWindow } from './testing/main-window';
 import type { NotesRecordings } from './testing/notes-recordings';
@@ -368,6 +369,35 @@ test('a project that cannot be saved when the program ends stays open however of
   expect([uiStore.anyAppError, manager.hasOpenProject]).toEqual([undefined, false]);
   manager = await initProjectManager();
   expect([recordingsOf(manager).openedRecordings[0]?.notes, getUndoHistory().canUndo]).toEqual([['kept'], false]);
+});
+
+test('a project that could not be saved can be gone back to, and is saved when that is possible again', async () => {
+  const storage = manager.workspaceProject!.projectStorage!;
+  const full = vi.spyOn(storage, 'commit').mockRejectedValue(new Error('The disk is full. Free some space.'));
+  await manager.closeProject({ closingTarvix: true });
+  expect([uiStore.appStatus, manager.hasActiveProject]).toEqual([AppStatus.Error, false]);
+  manager.goBackToProject();
+  expect([uiStore.appStatus, manager.hasActiveProject]).toEqual([AppStatus.Ready, true]);
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('added since');
+  full.mockRestore();
+  await manager.closeProject({ closingTarvix: true });
+  manager = await initProjectManager();
+  expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['added since']);
+});
+
+test('a project whose file another program has replaced goes on in a new one, also at the next start', async () => {
+  followLeftFiles();
+  const { fullPath } = manager.openProjectInfo!;
+  fs.copyFileSync(fullPath, `${fullPath}.other`);
+  fs.renameSync(`${fullPath}.other`, fullPath);
+  recordingsOf(manager).openedRecordings[0]?.uaAdd('kept');
+  await vi.waitFor(() => expect(nameOf(manager)).toBe('Untitled project 1 (1)'));
+  await manager.closeProject({ closingTarvix: true });
+  manager = await initProjectManager();
+  expect([nameOf(manager), recordingsOf(manager).openedRecordings[0]?.notes]).toEqual([
+    'Untitled project 1 (1)',
+    ['kept'],
+  ]);
 });
 
 test('a broken project that cannot be closed does not keep the next one from opening', async () => {

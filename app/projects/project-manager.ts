@@ -216,6 +216,27 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     await this.renaming;
   }
 
+  /** The open project's file has left its name to another program. */
+  async followProjectFile(path: Path): Promise<void> {
+    const { workspaceProject } = this;
+    if (!workspaceProject) return;
+    const { path: formerPath } = workspaceProject;
+    workspaceProject.followFile(path);
+    this.updateWorkspace(path);
+    await this.recentProjects.updateProjectPath(formerPath, path);
+  }
+
+  /** After a save that has failed: what can still be exported, or saved when the trouble is gone, is in the project. */
+  goBackToProject(): void {
+    const { workspaceProject } = this;
+    if (!workspaceProject?.isWholeButUnsaved) return;
+    runInAction(() => {
+      workspaceProject.isUnsaved = false;
+    });
+    this.updateWorkspace(workspaceProject.path); // closing has noted that none is to be opened
+    this.setStatus(AppStatus.Ready);
+  }
+
   /** In the background, the window goes on showing what it shows. */
   async saveProject({ inBackground = false }: { inBackground?: boolean } = {}): Promise<void> {
     if (this._busy) throw new Error('Attempting to save the current project while it is still busy.');
@@ -376,11 +397,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       workspaceProject.path,
       localise(
         'project-manager.save-failed',
-        'Failed to save the project. Its files have what could still be written. The rest, which may be recorded data, is only in memory: do not end the program. When the trouble is gone, open the project again.',
+        'Failed to save the project. Its files have what could still be written. The rest, which may be recorded data, is only in memory: do not end the program. Go back to the project, and close it when the trouble is gone.',
       ),
     );
     // It is whole all the same: the next save writes it.
-    workspaceProject.isUnsaved = getAppError() !== undefined && getAppError() !== errorBefore;
+    runInAction(() => {
+      workspaceProject.isUnsaved = getAppError() !== undefined && getAppError() !== errorBefore;
+    });
     return isSaved === true;
   }
 
@@ -398,7 +421,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
 
     const wasUnsaved = workspaceProject.isUnsaved; // and the user was told
     await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
-    if (hasFailed()) workspaceProject.isUnsaved = true; // the last samples may be missing
+    if (hasFailed()) runInAction(() => (workspaceProject.isUnsaved = true)); // the last samples may be missing
     const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
     const name = getProjectNameFromPath(workspaceProject.path);
     const isGivenUp = hasFailed() && wasUnsaved && !mustSave && (await this.ask(() => confirmLoss(name)));

@@ -47,7 +47,7 @@ export class WorkspaceProject {
   /** Of recordings that had left the project in earlier sessions, until their files are in the trash. */
   private departedIds: readonly string[] = [];
   /** The last save has failed, and the user was told. What is in the project is whole, and the next save writes it. */
-  isUnsaved = false;
+  @observable accessor isUnsaved = false;
   private lastSave: Promise<unknown> = Promise.resolve();
   /** That which ends the session, while it waits or is under way. */
   private endingSave: Promise<boolean> | undefined;
@@ -67,6 +67,12 @@ export class WorkspaceProject {
   get valid(): boolean {
     const { projectHolder: holder, actionsHistory: history } = this;
     return holder !== undefined && history !== undefined && !holder.project.error && !this.isUnsaved;
+  }
+
+  /** Nothing is wrong with it but that it could not be saved. */
+  get isWholeButUnsaved(): boolean {
+    const { projectHolder: holder, actionsHistory: history } = this;
+    return this.isUnsaved && holder !== undefined && history !== undefined && !holder.project.error;
   }
 
   /** Whether the project is open now. A failure is on the error screen. */
@@ -161,9 +167,16 @@ export class WorkspaceProject {
     if (desiredProjectFilePath !== path) checkRename(path, desiredProjectFilePath);
     if (!projectModel?.zorbelProject || !projectStorage) return;
     projectModel.zorbelProject.renameProject(projectStorage.rootStorage, desiredProjectFilePath);
+    this.followFile(desiredProjectFilePath);
+  }
+
+  /** The project's file has this path by now. */
+  followFile(path: Path): void {
+    const { projectModel } = this;
+    if (!projectModel) return;
     runInAction(() => {
-      projectModel.path = desiredProjectFilePath;
-      this.path = desiredProjectFilePath;
+      projectModel.path = path;
+      this.path = path;
       const folder = projectModel.getProjectFolderPath();
       projectModel.recordings.followProjectFolder?.(folder);
       for (const holder of projectModel.recordingsToDelete) holder.followProjectFolder?.(folder);

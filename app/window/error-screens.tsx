@@ -1,5 +1,10 @@
 /** What takes the place of the window's content when the program cannot go on. */
-import { exportLogAction, openProjectsDialog, openSupportAction } from 'app/error-screen/error-actions';
+import {
+  type ErrorAction,
+  exportLogAction,
+  openProjectsDialog,
+  openSupportAction,
+} from 'app/error-screen/error-actions';
 import { ErrorScreen } from 'app/error-screen/error-screen';
 import { OtherRunsNotice } from 'app/projects/other-runs-notice';
 import type { ProjectManager } from 'app/projects/project-manager';
@@ -8,12 +13,22 @@ import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import type { AppError } from 'libs/varn-state/ui-store';
 import { observer } from 'mobx-react-lite';
 
-/** Another project may still open. */
-export const LoadErrorScreen = ({ error }: { error: AppError }) => (
-  <ErrorScreen {...error} actions={[openProjectsDialog(), openSupportAction(), exportLogAction()]}>
-    <RunsNotice />
-  </ErrorScreen>
-);
+/** Another project may still open, and one that only could not be saved is still there. */
+export const LoadErrorScreen = observer(function LoadErrorScreen({ error }: { error: AppError }) {
+  const manager = getProjectManager() as ProjectManager | undefined;
+  const wayBack = manager?.workspaceProject?.isWholeButUnsaved ? [goBackToProject(manager)] : [];
+  return (
+    <ErrorScreen {...error} actions={[...wayBack, openProjectsDialog(), openSupportAction(), exportLogAction()]}>
+      <RunsNotice />
+    </ErrorScreen>
+  );
+});
+
+const goBackToProject = (manager: ProjectManager): ErrorAction => ({
+  text: localise('load-error-screen.goBackToProject.text', 'Back to the project'),
+  icon: 'vki-project-icon',
+  onClick: () => manager.goBackToProject(),
+});
 
 /** For an error that no view has caught. */
 export const AppErrorScreen = ({ error, projectPath }: { error: Error; projectPath?: string }) => (

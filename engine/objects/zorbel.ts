@@ -21,7 +21,7 @@ export { simulation } from './devices/simulation';
 export { exportRecordingSys, exportRegionsSys, getClassObjectsInCategory } from './exports/export-functions';
 export { packFiles } from './exports/pack-files';
 export { ProjectSysImpl as ProjectSys } from './project/project';
-export { closeTogether } from './storage/file-core';
+export { closeTogether, type FileLeft, onFileLeft } from './storage/file-core';
 export { commitStorages } from './storage/root-storage';
 export { UnitSysImpl } from './units/unit';
 

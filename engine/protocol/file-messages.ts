@@ -131,8 +131,15 @@ export interface LoadedRecording {
 }
 export const kLoadRecording = defineCall('recording.load', z.object({ file }), answers<LoadedRecording>());
 
+/** Others have removed, replaced, changed or opened a file that was open here, so it goes on in another one. */
+export interface LeftFile {
+  /** Where it was. It is written there anew when nothing else is there. */
+  from: string;
+  /** Nothing of it is missing in the new one. */
+  isWhole: boolean;
+}
 /** An open file has another path, by itself or with its folder. */
-export const kFileMoved = defineEvent('file.moved', answers<OpenedFile>());
+export const kFileMoved = defineEvent('file.moved', answers<OpenedFile & { left?: LeftFile | undefined }>());
 export const kRenameRecording = defineCall(
   'recording.rename',
   /** `file`: the one that is renamed, if the page has it open. There may be none yet, and another one under its name. */

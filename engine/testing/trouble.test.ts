@@ -264,8 +264,9 @@ test.each<[string, (file: string) => () => void, string]>([
   [
     'whose drive goes away and comes back',
     file => {
-      fs.renameSync(file, `${file}.away`);
-      return rename(`${file}.away`, file);
+      const folder = path.dirname(file);
+      fs.renameSync(folder, `${folder} away`);
+      return rename(`${folder} away`, folder);
     },
     'was moved or removed, or its drive is gone.',
   ],
@@ -329,6 +330,52 @@ test.each<[string, (file: string) => () => void, string]>([
   await engine.settle();
   expect([0, 1].map(block => dataset.getBlockLengthTicks(block))).toEqual([200, 50]);
   expect(dataset.getSignalValue(0, '0', 0, 150)).toBe(150);
+});
+
+test.each<[string, (file: string, older: string) => void, string]>([
+  ['removes', file => fs.rmSync(file), 'Recording 1'],
+  ['replaces', (file, older) => fs.renameSync(older, file), 'Recording 1 (1)'],
+  ['writes an older copy into', (file, older) => fs.copyFileSync(older, file), 'Recording 1 (1)'],
+  [
+    'opens, which the system could not prevent,',
+    file => {
+      fs.rmSync(`${file}.lock`);
+      const other = DatabaseFile.open(file);
+      onTestFinished(() => other.close());
+    },
+    'Recording 1 (1)',
+  ],
+])('another program %s the file of a running recording: that goes on in a new one', async (_name, spoil, name) => {
+  const { id, dataset, storage } = await createRecording();
+  const file = path.join(engine.folder, id);
+  const stream = storage.openStream('incremental');
+  const write = (text: string) => new Promise<unknown>(done => stream.write(text, null, done));
+  const writer = beginBlock(engine, dataset, kRamp);
+  appendUpTo(writer, kRamp, 5000);
+  await engine.clock.advance(1);
+  fs.copyFileSync(file, `${file}.older`);
+  await write('{"first":1}\n');
+  storage.commit();
+  appendUpTo(writer, kRamp, 150_000); // the first ones stand in the file alone
+  await engine.clock.advance(1);
+
+  spoil(file, `${file}.older`);
+  const others = fs.existsSync(file) && fs.readFileSync(file);
+  appendUpTo(writer, kRamp, 160_000);
+  await engine.clock.advance(1);
+  await write('{"second":2}\n');
+  storage.commit();
+  writer.end();
+  await engine.clock.advance(1);
+  if (others) expect(fs.readFileSync(file).equals(others)).toBe(true);
+
+  engine.service.die();
+  await engine.settle();
+  const expected = path.join(engine.folder, `Recordings/${name}.vtxrec`);
+  expect(engine.parts.files.get(1).database.path).toBe(expected);
+  expect(dataset.getBlockLengthTicks(0)).toBe(160_000);
+  expect([10, 100_000, 155_000].map(tick => dataset.getSignalValue(0, '0', 0, tick))).toEqual([10, 100_000, 155_000]);
+  expect(stream.readFileSync('utf8')).toContain('{"second":2}\n');
 });
 
 test('nobody loses samples by appending much before he publishes it', async () => {

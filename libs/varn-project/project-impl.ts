@@ -412,6 +412,13 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
       return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
     });
   }
+  /** Its file has left the former name to another program. */
+  @userAction uaFollowRecordingFile(recordingHolder: RecordingHolder, recordingId: string) {
+    const { recordingId: originalId } = recordingHolder;
+    const rename = new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
+    rename.followsFile = true;
+    return rename;
+  }
   /** What is done with a recording as a whole follows its making: a program that ends before would know of no recording. */
   private onceMade<Action>(holder: RecordingHolder | undefined, makeAction: () => Action): Action | Promise<Action> {
     const made = holder && getStoredHistory().whenMade?.(holder);

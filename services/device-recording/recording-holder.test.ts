@@ -1,9 +1,13 @@
 import fs from 'node:fs';
+import { followLeftFiles } from 'app/projects/left-files';
+import type { ProjectManager } from 'app/projects/project-manager';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { startEngine } from 'engine/testing/start-engine';
+import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { RecordingHolder } from './recording-holder';
 import type { Recordings } from './recordings';
 import { openProjectWindow } from './testing/project-window';
@@ -37,6 +41,30 @@ test('recordings follow their project when it is renamed', async () => {
     `${renamed}/Recordings/Recording 2.vtxrec`,
   ]);
   await session.close();
+});
+
+test('a recording whose file another program has replaced goes on in a new one, with the project and at the next start', async () => {
+  const study = `${getHost().facts.documents}/Shared`;
+  getHost().makeFolder(study, 'make');
+  const first = new WorkspaceProject(makeProjectFilePath(study, 'Shared'), true);
+  expect(await first.init()).toBe(true);
+  setProjectManager(partialImpl<ProjectManager>({ openProject: first.projectModel!, openProjectInfo: undefined }));
+  onTestFinished(() => setProjectManager(undefined));
+  followLeftFiles();
+  const file = `${study}/Recordings/Recording 1.vtxrec`;
+  fs.copyFileSync(file, `${file}.other`);
+  fs.renameSync(`${file}.other`, file);
+  const recordings = first.projectModel!.recordings as Recordings;
+  void recordings.openedRecordings[0]!.dataset.subjects.uaSetAllChannelsSubject('Rat');
+  await vi.waitFor(() => expect(recordings.recordingHolders[0]?.name).toBe('Recording 1 (1)'));
+  await first.actionsHistory!.whenListed();
+  await first.close();
+
+  const next = new WorkspaceProject(makeProjectFilePath(study, 'Shared'));
+  expect(await next.init()).toBe(true);
+  const [holder] = (next.projectModel!.recordings as Recordings).recordingHolders;
+  expect([holder?.name, holder?.isOpen]).toEqual(['Recording 1 (1)', true]);
+  await next.close();
 });
 
 test('a recording that cannot be opened is reported once, stays in the project, and opens when its file is back', async () => {

@@ -27,7 +27,7 @@ export function answerPage(program: Program, files: readonly Path[], dataFolder:
     program.pageWaitsForFiles = waits === true;
   });
   // The page has begun to unload: a start from now on waits for the end of this run.
-  bridge.on('closing', () => program.refuseFiles());
+  bridge.on('closing', isClosing => program.refuseFiles(isClosing === true));
 
   // Once for each run: a page that was loaded again must not import the files a second time.
   let unopened = files;

@@ -144,8 +144,8 @@ export class Program {
     this.end();
   }
 
-  refuseFiles(): void {
-    this.options.instance.closing = true;
+  refuseFiles(isClosing = true): void {
+    this.options.instance.closing = isClosing;
   }
 
   async reload(pastCache: boolean): Promise<void> {

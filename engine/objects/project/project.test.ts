@@ -157,6 +157,22 @@ test('recordings whose files were moved away keep their names, and a project tha
   expect(fs.existsSync(moved)).toBe(false);
 });
 
+test('what stands where the open project was gets none of its recordings', async () => {
+  const file = createRootFileStorage(
+    path.join(engine.folder, 'Rats.vtxproj'),
+    QelStorageSysMode.kQelStgWritableDefault,
+  );
+  fs.renameSync(engine.folder, `${engine.folder} away`);
+  fs.mkdirSync(engine.folder);
+  fs.writeFileSync(path.join(engine.folder, 'Rats.vtxproj'), 'of somebody else');
+  await expect(create()).rejects.toThrow('Rats.vtxproj was moved or removed');
+  expect(fs.readdirSync(engine.folder)).toEqual(['Rats.vtxproj']);
+  fs.rmSync(engine.folder, { recursive: true });
+  fs.renameSync(`${engine.folder} away`, engine.folder);
+  await create();
+  release(file);
+});
+
 test('structure and snapshot of a file are always of one moment, data recorded since is behind them', async () => {
   const { id, recording, rootStorage } = await create();
   const dataset = datasetOf(recording);

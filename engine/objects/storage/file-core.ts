@@ -14,6 +14,7 @@ import {
   kSnapshotStream,
   kStreamExists,
   kWriteStream,
+  type LeftFile,
   type LoadedRecording,
   type OpenedFile,
 } from 'engine/protocol/file-messages';
@@ -58,6 +59,16 @@ function nextNumber(): number {
 type Write = typeof kWriteStream extends Call<infer Body, unknown> ? Omit<Body, 'file'> : never;
 
 const byConnection = new WeakMap<Connection, Map<number, FileCore>>();
+
+/** A file has left its place to others. `path` is where it goes on, which may be the same. */
+export type FileLeft = LeftFile & { path: string };
+
+let tellOfLeft: (left: FileLeft) => void = () => {};
+
+/** There is one who tells the user and has the project follow. */
+export function onFileLeft(tell: (left: FileLeft) => void): void {
+  tellOfLeft = tell;
+}
 
 /** Recordings that are open before anybody has asked for them, by folder and id. */
 const openedAhead = new Map<string, FileCore>();
@@ -268,8 +279,9 @@ export class FileCore extends Core {
     reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
   }
 
-  moved(path: string): void {
+  moved({ path, madeAt }: OpenedFile): void {
     this.path = path;
+    this.madeAt = madeAt;
   }
 
   private make(toMake: NewRecording): void {
@@ -345,7 +357,10 @@ function openFiles(): Map<number, FileCore> {
   if (known) return known;
   const files = new Map<number, FileCore>();
   byConnection.set(connection, files);
-  connection.on(kFileMoved, ({ file, path }) => files.get(file)?.moved(path));
+  connection.on(kFileMoved, moved => {
+    files.get(moved.file)?.moved(moved);
+    if (moved.left) tellOfLeft({ ...moved.left, path: moved.path });
+  });
   connection.onReopened(() => reopenAll(files.values()));
   return files;
 }

@@ -152,6 +152,36 @@ export class FileBlocks implements CommitPart {
     this.file.prepare('delete from newest where block = ?').run(number);
   }
 
+  /**
+   * The file is another one by now, such as an older copy. Blocks of others go from it, and those that fill are written again, as far as
+   * they are still here.
+   */
+  startAnew(): void {
+    for (const filling of this.filling.values()) {
+      const { number: _, ticks: __, isFilling: ___, ...setup } = filling.block;
+      filling.unwrittenSetup = JSON.stringify(setup);
+      for (const one of [...filling.series, ...filling.newest]) one.startAnew();
+    }
+    const { finished, left } = readBlocks(this.file);
+    const isOurs = (other: RecordedBlock) =>
+      this.blocks.some(({ number, startUtc }) => number === other.number && startUtc === other.startUtc);
+    const others = [...finished, ...left].filter(block => !isOurs(block));
+    if (others.length > 0) this.file.transaction(() => this.remove(others));
+  }
+
+  private remove(blocks: readonly RecordedBlock[]): void {
+    for (const { number } of blocks) {
+      for (const table of ['chunk', 'moments', 'tail', 'shifted_chunk']) {
+        const sql = `delete from ${table} where series in (select id from series where block = ?)`;
+        this.file.prepare(sql).run(number);
+      }
+      this.file.prepare(kNewestTable).run();
+      this.file.prepare('delete from newest where block = ?').run(number);
+      this.file.prepare('delete from series where block = ?').run(number);
+      this.file.prepare('delete from block where number = ?').run(number);
+    }
+  }
+
   /** The file has its end with the next `write`. */
   end({ block, series }: FillingBlock): void {
     for (const one of series) one.finish();

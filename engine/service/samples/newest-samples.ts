@@ -44,6 +44,11 @@ export class NewestSamples {
   forget(): void {
     this.rows = this.written;
   }
+
+  /** The file is another one by now. */
+  startAnew(): void {
+    this.rows = [];
+  }
 }
 
 /** What a series got last before its recorder died, from the first sample on that stands in no row of a chunk. */

@@ -161,6 +161,13 @@ export class FillingSeries implements SampleSource {
     this.writtenSamples = this.samples;
   }
 
+  /** The file is another one by now: what is still here of it is written again. */
+  startAnew(): void {
+    this.unwritten = new Map([...this.lastWritten, ...this.unwritten]);
+    this.writtenSamples = 0;
+    this.writtenInRows = 0;
+  }
+
   /** Takes up a series whose recorder died: everything up to its last `store` is there again. */
   restore(block: number): void {
     const rows = this.storedRows(1);

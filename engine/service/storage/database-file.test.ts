@@ -68,9 +68,11 @@ describe('on a copy of a whole drive, or one that does not say when files were m
     change(copy);
     copy.close();
 
-    fs.rmSync(place);
+    const stick = path.dirname(place);
+    fs.renameSync(stick, `${stick} away`);
     expect(() => write(file, 'away')).toThrow('was moved or removed');
-    fs.renameSync(`${place}.copy`, place);
+    fs.mkdirSync(stick);
+    fs.renameSync(path.join(`${stick} away`, 'a.vtxrec.copy'), place);
     if (failure) expect(() => write(file, 'back')).toThrow(failure);
     else write(file, 'back');
     file.close();

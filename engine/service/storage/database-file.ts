@@ -2,12 +2,22 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
+import type { LeftFile } from 'engine/protocol/file-messages';
 import type { Kept, MemoryBudget } from '../memory-budget';
 import { checkFile, checkTables } from './file-gate';
 import { FileLock } from './file-lock';
 import { FileMark } from './file-mark';
-import { describe, isFull, isOutOfReach, isWritable, movedOrRemoved, onlyToRead, openedToRead } from './may-write';
-import { makeEmpty, makeFolderFor } from './project-paths';
+import {
+  describe,
+  inUse,
+  isFull,
+  isOutOfReach,
+  isWritable,
+  movedOrRemoved,
+  onlyToRead,
+  openedToRead,
+} from './may-write';
+import { freeFileName, identityOf, makeEmpty, makeFolderFor } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** A moment's work. */
@@ -30,6 +40,9 @@ let lastKey = 0;
  *
  * Nothing here waits for others: what another program holds up fails at once, with the code "BUSY", and can be tried again.
  * So does a file that is out of reach, until the very same one is back.
+ *
+ * Nobody else may write it. One that others have removed, replaced, changed or opened all the same is left to them with the next
+ * commit, which goes into a new one beside it.
  */
 export class DatabaseFile {
   /** Tells it apart from every other file opened in this run, whatever their paths. */
@@ -39,11 +52,15 @@ export class DatabaseFile {
   private wasWritten = false;
   private memory: MemoryBudget | undefined;
   private kept: Kept | undefined;
-  private readonly mark: FileMark;
+  private mark: FileMark;
+  /** Of the file that the connection has open, whatever stands under its name by now. */
+  private place: string | undefined;
   /** Each commit takes long: only what has to be written should be. */
   isSlow = false;
   /** A commit is about to begin, or over: it takes as long as the drive wants. */
   onCommit: (isUnderWay: boolean) => void = () => {};
+  /** Called before anything is written into the new one. */
+  onLeft: (left: LeftFile) => void = () => {};
 
   private constructor(
     private filePath: string,
@@ -52,6 +69,7 @@ export class DatabaseFile {
     readonly isReadOnly: boolean,
   ) {
     this.mark = new FileMark(filePath, isReadOnly);
+    this.place = identityOf(filePath);
   }
 
   get path(): string {
@@ -107,6 +125,11 @@ export class DatabaseFile {
     this.connect();
   }
 
+  /** Its folder or drive is gone, and perhaps another one there. */
+  get isAway(): boolean {
+    return !this.mark.isLost(this.filePath) && !this.mark.isOn(this.filePath);
+  }
+
   prepare(sql: string): Database.Statement {
     const connection = this.connect();
     let statement = this.statements.get(sql);
@@ -123,16 +146,72 @@ export class DatabaseFile {
     this.onCommit(true);
     const begun = performance.now();
     try {
+      this.leaveToOthers();
       // A deleted file could still be written, into nothing.
       if (!fs.existsSync(this.filePath)) throw movedOrRemoved(this.filePath);
-      // From its beginning nobody else reads the file, or the work would be in vain.
-      this.read(() => this.connect().transaction(work).exclusive());
-      this.mark.noteChanges(this.filePath);
+      this.write(work);
       this.wasWritten = true;
     } finally {
       this.isSlow = performance.now() - begun > kSlowCommit;
       this.onCommit(false);
     }
+  }
+
+  private write(work: () => void): void {
+    this.read(() => {
+      const version = this.readVersion();
+      const writeIfSame = () => {
+        if (this.readVersion() !== version) throw inUse(this.filePath);
+        this.mark.noteBeginning();
+        work();
+      };
+      // From its beginning nobody else reads the file, or the work would be in vain.
+      this.connect().transaction(writeIfSame).exclusive();
+    });
+    this.mark.noteChanges(this.filePath);
+  }
+
+  /** Another one when somebody else has written the file. */
+  private readVersion(): unknown {
+    return this.prepare('pragma data_version').pluck().get();
+  }
+
+  /** When they have it, it goes on in a new one. Before each commit, and before something is recorded into it. */
+  leaveToOthers(): void {
+    if (!this.isReadOnly && this.isOthers()) this.goOnBeside();
+  }
+
+  private isOthers(): boolean {
+    try {
+      if (this.mark.isLost(this.filePath)) return true;
+      this.lock = this.lock?.renew();
+      return false;
+    } catch (error) {
+      return error instanceof ZorbelError && error.code === 'LOCKED';
+    }
+  }
+
+  /** The new file has all that can still be read, which is the whole of one that was only removed or replaced. */
+  private goOnBeside(): void {
+    const { filePath: from, connection, place } = this;
+    const isWhole = (connection !== undefined && identityOf(from) !== place) || this.mark.isOn(from);
+    const file = freeFileName(from);
+    const lock = file === from ? this.lock?.renew() : FileLock.take(file);
+    const unfinished = `${file}.tmp`;
+    try {
+      copyDatabase(connection ?? from, unfinished, isWhole);
+      giveName(unfinished, file);
+    } catch (error) {
+      fs.rmSync(unfinished, { force: true });
+      if (file !== from) lock?.release();
+      throw describe(error, file);
+    }
+    this.disconnect();
+    if (file !== from) this.lock?.release();
+    this.lock = lock;
+    this.filePath = file;
+    this.mark = new FileMark(file, false);
+    this.onLeft({ from, isWhole });
   }
 
   /**
@@ -174,8 +253,7 @@ export class DatabaseFile {
     for (let pages = kPagesGivenBackAtOnce; ; pages /= 4) {
       try {
         // A prepared statement would give back one page.
-        this.connect().exec(`pragma incremental_vacuum(${pages})`);
-        this.mark.noteChanges(this.filePath);
+        this.transaction(() => this.connect().exec(`pragma incremental_vacuum(${pages})`));
         return free() < before;
       } catch (error) {
         if (!isFull(error) || pages <= kFewestPagesGivenBack) throw this.toFailure(error);
@@ -189,6 +267,7 @@ export class DatabaseFile {
     try {
       move();
       this.filePath = file;
+      this.mark.noteChanges(file);
     } finally {
       if (!this.isReadOnly) this.lock = FileLock.take(this.filePath);
     }
@@ -219,6 +298,7 @@ export class DatabaseFile {
     if (!this.isReadOnly) this.lock = this.lock?.renew() ?? FileLock.take(this.filePath);
     const connection = connect(this.filePath, this.isReadOnly);
     this.mark.noteChanges(this.filePath);
+    this.place = identityOf(this.filePath);
     return connection;
   }
 
@@ -271,11 +351,33 @@ export function makeDatabase(file: string): Database.Database {
 export function finishDatabase(connection: Database.Database, file: string): void {
   connection.exec('commit');
   connection.close();
+  flush(file);
+}
+
+function flush(file: string): void {
   const descriptor = fs.openSync(file, 'r+');
   try {
     fs.fsyncSync(descriptor);
   } finally {
     fs.closeSync(descriptor);
+  }
+}
+
+/** With what the connection still reads. Where that is another file by now, which may be anything, an empty one has to do. */
+function copyDatabase(from: Database.Database | string, target: string, mustBeWhole: boolean): void {
+  try {
+    makeEmpty(target);
+    const connection = typeof from === 'string' ? connect(from, true) : from;
+    try {
+      connection.prepare('vacuum into ?').run(target);
+    } finally {
+      if (typeof from === 'string') connection.close();
+    }
+    flush(target);
+    connect(target, true).close();
+  } catch (error) {
+    if (mustBeWhole) throw error;
+    finishDatabase(makeDatabase(target), target);
   }
 }
 

@@ -58,8 +58,9 @@ export class FileLock {
   }
 
   release(): void {
-    // Removed first: once the lock is gone, another program may have taken a new one under this name.
-    const isRemoved = removeIfPossible(this.path);
+    // When somebody has removed it, another program may have a new one under this name, as it may once this one is gone.
+    const isOurs = identityOf(this.path) === this.place;
+    const isRemoved = !isOurs || removeIfPossible(this.path);
     this.connection.close();
     // Windows keeps an open file.
     if (!isRemoved) removeIfPossible(this.path);

@@ -5,6 +5,7 @@ import {
   type FirstContent,
   kFileMoved,
   kSnapshotStream,
+  type LeftFile,
   type LoadedRecording,
   type OpenedFile,
   type OpenedRecording,
@@ -25,7 +26,7 @@ import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
 import { DatabaseFile, giveName } from './database-file';
 import { importRecording } from './import-recording';
-import { describe, isBusy, mayChange, openedToRead, whyNotToRecord } from './may-write';
+import { describe, isBusy, mayChange, movedOrRemoved, openedToRead, whyNotToRecord } from './may-write';
 import { OpenFile } from './open-file';
 import {
   freeFileName,
@@ -123,8 +124,13 @@ export class Files {
 
   /** Why nothing can be recorded into this file, if so. */
   whyNotToBegin(number: number): string | undefined {
-    const file = this.entries.get(number)?.file.database.path;
-    return file === undefined ? undefined : whyNotToRecord(file);
+    const database = this.entries.get(number)?.file.database;
+    try {
+      database?.leaveToOthers();
+    } catch (error) {
+      return (error as Error).message;
+    }
+    return database && whyNotToRecord(database.path);
   }
 
   /** What the page has changed, and what samples wait. Only those of a run that goes on may wait further. */
@@ -243,7 +249,7 @@ export class Files {
   createRecording(folder: string, structure: string): OpenedRecording {
     for (let number = 1; ; number++) {
       const id = `Recordings/Recording ${number}.vtxrec`;
-      const file = resolveRecording(folder, id);
+      const file = this.resolveNew(folder, id);
       if (this.isTaken(file)) continue;
       return this.withContent(this.createWith(file, structure), id);
     }
@@ -253,7 +259,7 @@ export class Files {
   makeRecording({ folder, id, structure, ...known }: NewRecording): OpenedFile {
     const { notMade } = this.stores;
     try {
-      const file = resolveRecording(folder, id);
+      const file = this.resolveNew(folder, id);
       const made = fs.existsSync(file) ? this.add(openUnused(file), known) : this.createWith(file, structure, known);
       notMade.delete(known.number);
       return made;
@@ -268,7 +274,7 @@ export class Files {
     { folder, name, copiesData, structure }: { folder: string; name: string; copiesData: boolean; structure: string },
   ): OpenedRecording {
     const safeName = name.replace(/[\\/:*?"<>|]/g, '-');
-    const target = freeFileName(resolveRecording(folder, `Recordings/${safeName}.vtxrec`), undefined, this.isTaken);
+    const target = freeFileName(this.resolveNew(folder, `Recordings/${safeName}.vtxrec`), undefined, this.isTaken);
     const id = `Recordings/${path.basename(target)}`;
     if (!copiesData) return this.withContent(this.createWith(target, structure), id);
 
@@ -318,6 +324,7 @@ export class Files {
   }
 
   async importRecording(folder: string, source: string): Promise<OpenedRecording> {
+    this.checkFolder(folder);
     const { file, id } = await importRecording(folder, source, this.isTaken);
     return this.withContent(this.addNew(file), id);
   }
@@ -325,7 +332,9 @@ export class Files {
   renameRecording(folder: string, from: string, to: string, number?: number): string {
     const whyNotMade = number === undefined ? undefined : this.stores.notMade.get(number);
     if (whyNotMade) throw whyNotMade; // what lies under its name is another file
-    const source = resolveRecording(folder, from);
+    // Its file may have left its name to another one by itself.
+    const own = number === undefined ? undefined : this.entries.get(number)?.file.database.path;
+    const source = own ?? resolveRecording(folder, from);
     const target = freeFileName(resolveRecording(folder, to), source);
     if (target !== source) {
       // Nobody has it open, another program included, and a crash has left nothing beside it that belongs to its name.
@@ -409,6 +418,19 @@ export class Files {
     return { dataErrors };
   }
 
+  private resolveNew(folder: string, id: string): string {
+    this.checkFolder(folder);
+    return resolveRecording(folder, id);
+  }
+
+  /** Where the open project was, there may be somebody else's by now, who must not get its recordings. */
+  private checkFolder(folder: string): void {
+    for (const { file } of this.entries.values()) {
+      const { path: project, isAway } = file.database;
+      if (path.dirname(project) === folder && isAway) throw movedOrRemoved(project);
+    }
+  }
+
   private createWith(file: string, structure: string, known?: Known): OpenedFile {
     const sql = 'insert into structure (id, text) values (1, ?)';
     return this.add(
@@ -445,7 +467,8 @@ export class Files {
       });
       const identity = identityOf(database.path);
       const commits = new SampleCommits(number, database, blocks, this.tell);
-      const entry = { file, identity, blocks, store, commits, isWanted: true };
+      const entry: Entry = { file, identity, blocks, store, commits, isWanted: true };
+      database.onLeft = left => this.follow(entry, left);
       database.onCommit = isUnderWay => this.tell({ kind: 'at', file: isUnderWay ? database.path : undefined });
       this.entries.set(number, entry);
       this.stores.add(store);
@@ -542,9 +565,23 @@ export class Files {
     }
     for (const { file } of this.entries.values()) {
       if (!moved.includes(file.database)) continue;
-      this.tell({ kind: 'moved', store: file.number, path: file.database.path });
-      this.service.send(kFileMoved, opened(file));
+      this.tellOfMove(file);
     }
+  }
+
+  private tellOfMove(file: OpenFile, left?: LeftFile): void {
+    this.tell({ kind: 'moved', store: file.number, path: file.database.path });
+    this.service.send(kFileMoved, { ...opened(file), left });
+  }
+
+  /** Others have its file. It is told first: whatever fails here, the next commit goes into the new one. */
+  private follow(entry: Entry, left: LeftFile): void {
+    const { file, blocks } = entry;
+    entry.identity = identityOf(file.database.path);
+    this.tellOfMove(file, left);
+    if (left.isWhole) return;
+    blocks.startAnew();
+    file.streams.startAnew();
   }
 
   /**

@@ -85,6 +85,8 @@ export const openedToRead = (file: string): ZorbelError =>
 export const movedOrRemoved = (file: string): ZorbelError =>
   new ZorbelError(`${file} was moved or removed, or its drive is gone.`, 'ENOENT');
 
+export const inUse = (file: string): ZorbelError => new ZorbelError(`${file} is in use by another program.`, 'BUSY');
+
 /** Somebody else has the file for a while. */
 export const isBusy = (error: unknown): boolean => codeOf(error) === 'BUSY';
 
@@ -98,7 +100,7 @@ export const isOutOfReach = (error: unknown): boolean =>
 export function describe(error: unknown, file: string): ZorbelError {
   if (error instanceof ZorbelError) return error;
   const code = codeOf(error);
-  if (/SQLITE_BUSY/.test(code)) return new ZorbelError(`${file} is in use by another program.`, 'BUSY');
+  if (/SQLITE_BUSY/.test(code)) return inUse(file);
   if (/CORRUPT|NOTADB/.test(code) || /no such table/.test(String(error))) return damaged(file);
   // Where a little can be written and more cannot, there is too little room.
   if (code === 'SQLITE_IOERR_WRITE') return whyNotWritten(file, noRoom(file));

@@ -63,6 +63,19 @@ test('any writes read the same before and after a commit, and in a new session',
   expect(text(new Streams(file).read('incremental', 0, 1000))).toBe('new');
 });
 
+test('a gap, as two programs have left that wrote the same file, costs only what stands behind it', () => {
+  for (const line of ['1\n', '2\n', '3\n']) {
+    streams.write('incremental', streams.size('incremental'), bytes(line));
+    commit();
+  }
+  file.transaction(() => file.prepare('delete from stream_part where start = 2').run());
+  const next = new Streams(file);
+  expect(text(next.read('incremental', 0, 1000))).toBe('1\n');
+  next.write('incremental', 2, bytes('4\n'));
+  file.transaction(() => next.store());
+  expect(text(new Streams(file).read('incremental', 0, 1000))).toBe('1\n4\n');
+});
+
 test('what was not committed is gone with the session, a stream made only for reading too', () => {
   streams.replace('snapshot', bytes('{}'));
   commit();

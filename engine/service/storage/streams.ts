@@ -16,10 +16,10 @@ interface Content {
 export class Streams {
   private readonly changed = new Map<string, Content>();
   /** Of all streams in the file, which nobody else writes. */
-  private storedSizes: Map<string, number> | undefined;
+  private stored: Map<string, number>;
 
   constructor(private readonly file: DatabaseFile) {
-    this.checkParts();
+    this.stored = this.readSizes();
   }
 
   get isChanged(): boolean {
@@ -119,20 +119,46 @@ export class Streams {
     this.changed.clear();
   }
 
-  private get stored(): Map<string, number> {
-    this.storedSizes ??= this.file.read(() => {
-      const rows = this.file.prepare('select id, name from stream').all() as { id: number; name: string }[];
-      return new Map(rows.map(({ id, name }) => [name, this.sizeInFile(id)]));
-    });
-    return this.storedSizes;
+  /** The file is another one by now, which may have less of them: what is missing there counts as zeros. */
+  startAnew(): void {
+    this.stored = this.readSizes();
+    for (const [name, content] of this.changed) {
+      const missing = content.kept - this.storedSize(name);
+      if (missing <= 0) continue;
+      const added = new Uint8Array(missing + content.addedLength);
+      added.set(content.added.subarray(0, content.addedLength), missing);
+      this.changed.set(name, { kept: content.kept - missing, added, addedLength: added.length });
+    }
   }
 
-  /** Each part begins where the one before it ends. A stream would be as long as a wrong number says. */
-  private checkParts(): void {
+  /** Each part begins where the one before it ends: a stream would be as long as a wrong number says. */
+  private readSizes(): Map<string, number> {
     const sql = `
-      select 1 from stream_part group by stream
+      select stream from stream_part group by stream
       having sum(length(bytes)) <> max(start + length(bytes)) or min(start) <> 0 or min(typeof(bytes) = 'blob') = 0`;
-    if (this.file.read(() => this.file.prepare(sql).get())) throw damaged(this.file.path);
+    return this.file.read(() => {
+      const broken = new Set(this.file.prepare(sql).pluck().all());
+      const rows = this.file.prepare('select id, name from stream').all() as { id: number; name: string }[];
+      return new Map(rows.map(({ id, name }) => [name, broken.has(id) ? this.sizeBeforeGap(id) : this.sizeInFile(id)]));
+    });
+  }
+
+  /** Two programs that wrote the same file have left one: steps behind it are of no use. */
+  private sizeBeforeGap(stream: number): number {
+    const sql =
+      'select start, length(bytes) as length, typeof(bytes) as type from stream_part where stream = ? order by start';
+    const parts = this.file.prepare(sql).all(stream) as {
+      start: number;
+      length: number;
+      type: string;
+    }[];
+    let size = 0;
+    for (const { start, length, type } of parts) {
+      if (start > size && size > 0) break;
+      if (start !== size || type !== 'blob') throw damaged(this.file.path);
+      size += length;
+    }
+    return size;
   }
 
   private content(name: string): Content {

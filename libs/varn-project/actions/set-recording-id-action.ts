@@ -27,6 +27,8 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   originalId = '';
   prospective = false;
   recordingId = '';
+  /** The file has the new name already, since another program has taken the former one. */
+  followsFile = false;
 
   getActionType() {
     return ActionType.SetRecordingName;
@@ -47,6 +49,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
+    if (this.followsFile) return this.renameInTurn(holder, () => this.recordingId);
     // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
     const chooseId = () =>
       freeRecordingId(
@@ -101,7 +104,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     const { recordingId: formerId } = holder;
     await project.datasetPaths.inTurn(async () => {
       const desiredId = chooseId();
-      await project.freeName(desiredId);
+      if (!this.followsFile) await project.freeName(desiredId);
       const id = this.freeId(desiredId, formerId);
       await this.announce(formerId, id);
       await holder.renameRecording(id, false);
