@@ -295,6 +295,9 @@ test.each<[string, (file: string) => () => void, string]>([
       const connection = new Database(file);
       connection.exec('drop table series');
       connection.close();
+      const damaged = fs.readFileSync(file);
+      for (const counter of [24, 92]) whole.copy(damaged, counter, counter, counter + 4); // by which a change would be known
+      fs.writeFileSync(file, damaged);
       return () => fs.writeFileSync(file, whole);
     },
     'is damaged. What is recorded stays in memory alone. Export this recording as HDF5',
@@ -335,6 +338,15 @@ test.each<[string, (file: string) => () => void, string]>([
 test.each<[string, (file: string, older: string) => void, string]>([
   ['removes', file => fs.rmSync(file), 'Recording 1'],
   ['replaces', (file, older) => fs.renameSync(older, file), 'Recording 1 (1)'],
+  [
+    'damages',
+    file => {
+      const connection = new Database(file);
+      connection.exec('drop table series');
+      connection.close();
+    },
+    'Recording 1 (1)',
+  ],
   ['writes an older copy into', (file, older) => fs.copyFileSync(older, file), 'Recording 1 (1)'],
   [
     'opens, which the system could not prevent,',

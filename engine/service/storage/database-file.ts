@@ -374,7 +374,9 @@ function copyDatabase(from: Database.Database | string, target: string, mustBeWh
       if (typeof from === 'string') connection.close();
     }
     flush(target);
-    connect(target, true).close();
+    const copy = connect(target, true);
+    copy.prepare('select 1 from structure, stream, stream_part, block, series, chunk'); // fails when one is missing
+    copy.close();
   } catch (error) {
     if (mustBeWhole) throw error;
     finishDatabase(makeDatabase(target), target);
