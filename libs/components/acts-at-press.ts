@@ -31,7 +31,10 @@ export function watchActsAtPress(page: Document): void {
 
 function buttonAt({ target, clientX, clientY }: MouseEvent, page: Document): HTMLElement | undefined {
   const pressed = target as Element;
-  if (!pressed.matches(kCovers)) return pressed.closest<HTMLElement>(kButtons) ?? undefined;
+  if (!pressed.matches(kCovers)) {
+    const control = pressed.closest('label')?.control ?? pressed;
+    return control.closest<HTMLElement>(kButtons) ?? undefined;
+  }
   const buttons = [...page.querySelectorAll<HTMLElement>(kButtons)];
   if (buttons.length === 0) return undefined;
   // The browser finds nothing in what is inert, as all is that lies below a popover.

@@ -1,4 +1,5 @@
 /** The protocols of a recording, each in a line with what is needed while it is used. */
+import { kActsAtPress } from 'libs/components/acts-at-press';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { UISwitch } from 'libs/components/ui-switch';
@@ -113,6 +114,7 @@ const MuteSwitch = observer(function MuteSwitch({ protocol }: { protocol: Stimul
   return (
     <UISwitch
       {...kMuteHelp}
+      {...(protocol.isStimulating && !isMuted && kActsAtPress)}
       isOn={isMuted}
       ariaIdentifier="mute-protocol-toggle"
       onLabelText={caption}
