@@ -31,7 +31,10 @@ export function watchActsAtPress(page: Document): void {
 
 function buttonAt(press: MouseEvent, page: Document): HTMLElement | undefined {
   const pressed = press.target as Element;
-  if (!pressed.matches(kCovers)) return pressed.closest<HTMLElement>(kButtons) ?? undefined;
+  if (!pressed.matches(kCovers)) {
+    const control = pressed.closest('label')?.control ?? pressed;
+    return control.closest<HTMLElement>(kButtons) ?? undefined;
+  }
   const button = [...page.querySelectorAll<HTMLElement>(kButtons)].find(one => isSeenAt(one, press));
   return button && !isHidden(button, press) ? button : undefined;
 }

@@ -198,23 +198,28 @@ test('the stacking order belongs to the whole layer and goes back with any popup
   expect([root.style.zIndex, root.childElementCount]).toEqual(['100000', 0]);
 });
 
-test('a button that stops something acts once, before the press ends the typing in a field', async () => {
-  const happened: string[] = [];
-  renderInTheme(
-    <>
-      <input onBlur={() => happened.push('handed over')} />
-      <button type="button" onClick={() => happened.push('stopped')} {...kActsAtPress}>
-        Stop
-      </button>
-    </>,
-  );
-  const user = userEvent.setup();
-  await user.type(screen.getByRole('textbox'), '9');
-  await user.click(screen.getByText('Stop'));
-  expect(happened).toEqual(['stopped', 'handed over']);
-  await user.keyboard('{Enter}');
-  expect(happened).toHaveLength(3);
-});
+test.each(['Stop', 'Its label'])(
+  'a button that stops something acts once, before the press ends the typing in a field: %s',
+  async pressed => {
+    const happened: string[] = [];
+    renderInTheme(
+      <>
+        <input onBlur={() => happened.push('handed over')} />
+        <label htmlFor="stop">Its label</label>
+        <button id="stop" type="button" onClick={() => happened.push('stopped')} {...kActsAtPress}>
+          Stop
+        </button>
+      </>,
+    );
+    const user = userEvent.setup();
+    await user.type(screen.getByRole('textbox'), '9');
+    await user.click(screen.getByText(pressed));
+    expect(happened).toEqual(['stopped', 'handed over']);
+    screen.getByRole('button').focus();
+    await user.keyboard('{Enter}');
+    expect(happened).toHaveLength(3);
+  },
+);
 
 test('a press beside a popup closes it, and acts only on what must not wait', () => {
   const [popup, stop, other] = [closer(), vi.fn(), vi.fn()];

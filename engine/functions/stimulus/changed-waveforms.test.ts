@@ -55,6 +55,31 @@ test('whatever is changed while a stimulus plays, it goes on for no longer than 
   }
 });
 
+test('without a change it plays the same, in whatever pieces it is read', () => {
+  const all = readShippedWaveforms();
+  for (let seed = 0; seed < 60; seed++) {
+    const { below, pick } = makeRandom(seed);
+    const { name, inputs, apply } = pick(all);
+    // Few of these durations are whole samples, and waves may end halfway.
+    const numbers = inputs.map(one =>
+      isLevel(one.name) ? 1 : one.name === 'pulses' ? 1 + below(9) : 0.01 + below(999) / 99,
+    );
+    const begin = () => {
+      const variables = inputs.map((one, i) => new CalcVariableSysImpl({ name: one.name, default: numbers[i] }));
+      return start(apply(variables, calculations).Waveform, { samplesPerSec: 100 });
+    };
+    const wanted = new Float32Array(4000);
+    begin().read(wanted);
+    const run = begin();
+    const given = new Float32Array(wanted.length);
+    for (let at = 0, end: number; at < given.length; at = end) {
+      end = at + 1 + below(5);
+      run.read(given.subarray(at, end));
+    }
+    expect(given, `${name}, ${numbers}`).toEqual(wanted);
+  }
+});
+
 test.each([
   ['DoublePulse', { frequency: 0.1, commonRepeats: 1 }, 2],
   ['PulseTrain', { pulses: 20, trainInterval: 5, commonRepeats: 2 }, 40],

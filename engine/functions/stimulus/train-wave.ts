@@ -10,6 +10,8 @@ export interface TrainSegment {
 
 /** The numbers of a train may change while it plays; each is read whenever samples are made. */
 export interface TrainNumbers {
+  /** How often any of them has changed. */
+  changes(): number;
   segments: readonly TrainSegment[];
   loopStart: number;
   /** Infinity for a train without end. */
@@ -50,12 +52,15 @@ export class TrainWave implements Wave {
   private length = 0;
   private lengthNow = () => 0;
   private isWhole = false;
+  /** Those that it has followed. */
+  private changes: number;
 
   constructor(
     private readonly train: TrainNumbers,
     /** Where the train begins in the whole stimulus. */
     private readonly origin: number,
   ) {
+    this.changes = train.changes();
     this.hasPlayedAll = !(train.repeats() > 0);
   }
 
@@ -116,8 +121,9 @@ export class TrainWave implements Wave {
     const passes = this.train.repeats() - this.pass - 1;
     if (!(passes > 0)) return Math.max(end, roundSamples(due)) - this.position;
     const pass = between(loopStart, segments.length);
+    const isLate = end > roundSamples(due);
     const last =
-      pass >= period ? Math.max(end, roundSamples(due)) + passes * pass : Math.max(end, due) + passes * period;
+      pass >= period ? Math.max(end, roundSamples(due)) + passes * pass : (isLate ? end : due) + passes * period;
     return Math.max(0, roundSamples(last) - this.position) || 0; // no number for an endless train without samples
   }
 
@@ -129,8 +135,13 @@ export class TrainWave implements Wave {
     return this.current instanceof TrainWave ? this.current.pulseLeft(most) : 0;
   }
 
+  /** Without a change nothing is worked out anew, since what is counted from here may be rounded otherwise. */
   private followNumbers(): void {
+    const changes = this.train.changes();
+    if (changes === this.changes) return;
+    this.changes = changes;
     this.due = Math.min(this.due, this.periodStart + this.train.period());
+    if (this.left === 0) return;
     const played = this.position - this.start;
     const length = this.lengthNow();
     this.length =

@@ -24,6 +24,7 @@ export class WaveformPlayer {
   private readonly segments = new Map<number, TrainSegment>();
   private readonly variables: { value: number }[];
   private numbers: number[] = [];
+  private changes = 0;
 
   constructor(
     private readonly expression: Expression,
@@ -74,6 +75,7 @@ export class WaveformPlayer {
       .map(place => this.segmentAt(place));
     return new TrainWave(
       {
+        changes: () => this.countChanges(),
         segments,
         loopStart: numberOf(this.expression.nodes[args[4]]) ?? 0,
         repeats: () => this.passesAt(repeats),
@@ -86,8 +88,9 @@ export class WaveformPlayer {
   }
 
   private once(segment: TrainSegment, position: number): TrainWave {
+    const changes = () => this.countChanges();
     const numbers = { loopStart: 0, repeats: () => 1, period: () => 0, scale: () => 1, offset: () => 0 };
-    return new TrainWave({ segments: [segment], ...numbers }, position);
+    return new TrainWave({ changes, segments: [segment], ...numbers }, position);
   }
 
   private segmentAt(place: number): TrainSegment {
@@ -156,7 +159,7 @@ export class WaveformPlayer {
 
   /** Samples after which a waveform has ended by itself; a level never does. */
   private lengthOf(place: number): number {
-    this.forgetOldLengths();
+    this.countChanges();
     const known = this.lengths.get(place);
     if (known !== undefined) return known;
     const length = this.measure(place);
@@ -195,9 +198,12 @@ export class WaveformPlayer {
     return writtenNumberOf(this.expression.nodes[place]) === undefined ? Number.POSITIVE_INFINITY : 0;
   }
 
-  private forgetOldLengths(): void {
-    if (this.variables.every(({ value }, i) => value === this.numbers[i])) return;
-    this.numbers = this.variables.map(({ value }) => value);
-    this.lengths.clear();
+  private countChanges(): number {
+    if (this.variables.some(({ value }, i) => !Object.is(value, this.numbers[i]))) {
+      this.numbers = this.variables.map(({ value }) => value);
+      this.lengths.clear();
+      this.changes++;
+    }
+    return this.changes;
   }
 }

@@ -65,6 +65,20 @@ test('a pulse ends with the numbers with which it began, as its comment tells th
   expect(volts.slice(-11).map(Math.round)).toEqual([expect.any(Number), ...Array(10).fill(0)]);
 });
 
+test('nobody waits for the end of a pulse to get nothing, also where no amplitude scales it', () => {
+  const level = (height: number) => {
+    const volts = new CalcVariableSysImpl({ name: 'level', default: height });
+    return { ...plan(1), waveform: expressionOf(Train(-1, 1, 0, 0, 0, Segment(volts, 0.4))) };
+  };
+  const { output, volts, advance } = begin(level(5));
+  advance(10);
+  output.adopt(level(4));
+  advance(1);
+  output.adopt(level(0));
+  advance(1);
+  expect(volts.slice(-2).map(Math.round)).toEqual([5, 0]);
+});
+
 test('what is longer than a pulse follows at once', () => {
   const level = (height: number) => ({ ...plan(height), waveform: expressionOf(Segment(1, -1)) });
   const { output, volts, advance } = begin(level(2));

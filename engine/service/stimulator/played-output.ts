@@ -101,8 +101,8 @@ export class PlayedOutput {
   }
 
   /**
-   * Limits hold from the next sample on. Numbers do so, too, but for the pulse that has begun: half of it with other numbers would leave a
-   * charge behind, and its comment would tell a stimulus that nobody got.
+   * Limits hold from the next sample on, and so does a 0. Other numbers wait for the end of the pulse that has begun: half of it with
+   * others would leave a charge behind, and its comment would tell a stimulus that nobody got.
    */
   adopt(planned: PlannedOutput): void {
     this.planned = planned;
@@ -183,8 +183,16 @@ export class PlayedOutput {
 }
 
 /** Nobody waits for the end of a pulse to get nothing; and volts are never given as amperes. */
-const mustCountAtOnce = (planned: PlannedOutput, given: PlannedOutput | undefined): boolean =>
-  planned === given || planned.scaling === 0 || planned.range.isCurrent !== given?.range.isCurrent;
+function mustCountAtOnce(planned: PlannedOutput, given: PlannedOutput | undefined): boolean {
+  if (!given || planned === given || planned.range.isCurrent !== given.range.isCurrent) return true;
+  const former = numbersOf(given);
+  return numbersOf(planned).some((number, i) => number === 0 && former[i] !== 0);
+}
+
+const numbersOf = ({ scaling, waveform }: PlannedOutput): number[] => [
+  scaling,
+  ...(waveform?.nodes ?? []).flatMap(node => ('variable' in node ? node.value : [])),
+];
 
 /** The numbers of its variables may change while it plays. */
 const shapeOf = (planned: PlannedOutput | undefined): string =>
