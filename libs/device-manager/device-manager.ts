@@ -328,9 +328,13 @@ export class DeviceManager
     return firstValidDevice(devices);
   }
   get anyDeviceInUseByAnotherRecording(): boolean {
-    return (getProject()?.recordings.openedRecordings ?? [])
-      .flatMap(({ isSampling, deviceManager }) => (isSampling && isDeviceManager(deviceManager) ? deviceManager : []))
-      .some(other => !Object.is(other, this) && this.deviceSet.sharesHardwareWith(other.deviceProxies));
+    return (getProject()?.recordings.openedRecordings ?? []).some(
+      ({ isSampling, deviceManager }) =>
+        isSampling && isDeviceManager(deviceManager) && this.sharesHardwareWith(deviceManager),
+    );
+  }
+  sharesHardwareWith(other: DeviceManager): boolean {
+    return !Object.is(other, this) && this.deviceSet.sharesHardwareWith(other.deviceProxies);
   }
 
   refreshDevicesFromZorbel(): void {

@@ -1,5 +1,6 @@
 /** The recording that the user works with. */
 
+import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from './recording';
@@ -14,25 +15,55 @@ export const getShownRecording = (
   project: Pick<FullProject, 'anyActiveChartView'> | undefined,
 ): Recording | undefined => project?.anyActiveChartView?.recording as Recording | undefined;
 
+/** It has been stopped for a new one, which is on its way: "Start" means that one. */
+export const isBeingLeft = ({ isBeingStopped }: Recording): boolean =>
+  isBeingStopped && getProject()?.recordingInTheMaking !== undefined;
+
+/** Another one that goes on sampling with a unit of this one. */
+export function findUserOfUnits({ deviceManager }: Recording): Recording | undefined {
+  const opened = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
+  return opened.find(
+    other => other.isSampling && !other.isBeingStopped && deviceManager.sharesHardwareWith(other.deviceManager),
+  );
+}
+
 /** In milliseconds since 1970. */
 let stoppedAt = 0;
 
 /**
  * "Start" and "Stop" of the recording that is shown. Who has just asked for a new one starts that as soon as it is there, or nothing
- * when it cannot be made. Who presses "Stop" again in front of a window that hangs starts nothing, least of all a stimulus.
+ * when it cannot be made. Who presses "Stop" again, be it in front of a window that hangs, starts nothing, least of all a stimulus.
+ * A start that cannot be carried out says why.
  */
 export async function startOrStop(
-  shown: Recording,
+  shown: Recording | undefined,
   toggle: (recording: Recording) => unknown,
   pressedAt = Date.now(),
 ): Promise<void> {
-  if (shown.isSampling) stoppedAt = Date.now();
-  else if (pressedAt < stoppedAt) return;
-  const inTheMaking = shown.isSampling ? undefined : getProject()?.recordingInTheMaking;
-  if (!inTheMaking) {
+  if (shown?.isSampling && !isBeingLeft(shown)) {
+    stoppedAt = Date.now();
     toggle(shown);
     return;
   }
-  const made = await inTheMaking;
-  if (made.isOk) toggle(made.value as Recording);
+  const inTheMaking = getProject()?.recordingInTheMaking;
+  const recording = inTheMaking ? ((await inTheMaking).unwrapOr(undefined) as Recording | undefined) : shown;
+  if (!recording || recording.isSampling || pressedAt < stoppedAt) return;
+  const refusal = whyNotToStart(recording);
+  if (refusal === undefined) {
+    toggle(recording);
+    return;
+  }
+  recording.sessionRecording.clearSamplingErrors();
+  recording.sessionRecording.samplingFailed(refusal);
+}
+
+/** The engine would say the same of a unit in use, but look for hardware then, with which the other recording samples. */
+function whyNotToStart(recording: Recording): string | undefined {
+  if (recording.isWaitingForSearch) {
+    return localise('start-recording.searching', 'The search for recording units has not ended yet. Start again then.');
+  }
+  const user = recording.deviceManager.refreshSamplingAvailable() ? undefined : findUserOfUnits(recording);
+  return (
+    user && localise('start-recording.in-use', '"${0}" is using the recording unit. Stop that one first.', user.name)
+  );
 }

@@ -41,7 +41,7 @@ import { nameFromRecordingId } from './recording-name-utils';
 import { readRecording, readRecordingSettings } from './recording-persist/read-recording';
 import { RecordingPersistenceContextImpl } from './recording-persist/recording-persistence-context';
 import { writeRecording, writeRecordingSettings } from './recording-persist/write-recording';
-import { SessionRecording } from './sampling';
+import { SamplingStatus, SessionRecording } from './sampling';
 import { SamplingListeners } from './sampling-listeners';
 import { getStopInformation } from './stop-information';
 
@@ -273,11 +273,18 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
   get idle(): boolean {
     return this.sessionRecording.idle && !this.isSampling;
   }
-  /** Also true while it does, and not while the hardware is still being looked for. */
+  /** Its units are free for whoever starts next: the engine has the stop before that start. */
+  get isBeingStopped(): boolean {
+    return this.sessionRecording.status === SamplingStatus.Stopping;
+  }
+  /** The hardware is still being looked for. */
+  get isWaitingForSearch(): boolean {
+    return this.devicesRef?.searchStatus.type === 'started';
+  }
+  /** Also true while it does. As of the last look at the hardware. */
   get canSample(): boolean {
     const { isSamplingAvailable, deviceProxies } = this.deviceManager;
-    const isSearching = this.devicesRef?.searchStatus.type === 'started';
-    return this.isSampling || (!isSearching && isSamplingAvailable && deviceProxies.length > 0);
+    return this.isSampling || (!this.isWaitingForSearch && isSamplingAvailable && deviceProxies.length > 0);
   }
 
   /**

@@ -24,9 +24,9 @@ import { getProjectAnnotationsModel } from 'services/annotation/annotation-inter
 import { getLivePlace, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
 import {
   kAnotherIsRecorded,
-  kNotBegun,
   kOnlyMonitored,
   tellThatNothingWasMarked,
+  whyThereIsNoPlace,
 } from 'services/annotation/nothing-marked';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
@@ -154,7 +154,7 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     data: PresetAnnotationData,
     pressedAt: number | undefined,
   ): TickPosition | string | undefined {
-    if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? kNotBegun;
+    if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? whyThereIsNoPlace(recording);
     if (getProjectAnnotationsModel(this.project)?.isAnotherRecorded) return kAnotherIsRecorded;
     const selection = getChartView(recording)?.main.shownSelection;
     const place = selection && annotationTickPosFromSelection(selection);

@@ -22,10 +22,10 @@ import { kEditAnnotationControlDataKey } from './annotation-interfaces';
 import { AnnotationsListModel, findSidebarRecording } from './annotations-list-model';
 import {
   kAnotherIsRecorded,
-  kNotBegun,
   kOnlyMonitored,
   kSignalHasNoData,
   tellThatNothingWasMarked,
+  whyThereIsNoPlace,
 } from './nothing-marked';
 
 export const kDefaultAnnotationColorIndex = kDefaultColorSelectorIndex;
@@ -198,7 +198,7 @@ export class AnnotationsProjectModel
     if (this.isAnotherRecorded) return kAnotherIsRecorded;
     if (!recording?.isSampling) return undefined;
     if (!recording.isRecording) return kOnlyMonitored;
-    return this.isRecordingData ? kSignalHasNoData : kNotBegun;
+    return this.isRecordingData ? kSignalHasNoData : whyThereIsNoPlace(recording);
   }
 
   /** In what is being recorded. Answers its id. */
@@ -207,7 +207,7 @@ export class AnnotationsProjectModel
     const recording = recordingId === undefined ? this.recording : this.find(recordingId);
     const annotations = getAnnotations(recording?.dataset);
     const place = recording && getLivePlace(recording, pressedAt);
-    if (recording?.isRecording && !place) tellThatNothingWasMarked(kNotBegun);
+    if (recording?.isRecording && !place) tellThatNothingWasMarked(whyThereIsNoPlace(recording));
     if (!annotations || !place) return undefined;
     const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, signalOption);
     annotations.uaCreateAtEnd(place, signalSet, name, colorIndex);

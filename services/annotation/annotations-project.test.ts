@@ -129,7 +129,9 @@ test('a key marks the live end while there is data, and once when it is struck t
   expect(model().isAnotherRecorded).toBe(false);
   await project().createSessionAsync();
   expect([model().canAddNextAnnotation(), model().isAnotherRecorded]).toEqual([false, true]);
-  await recording().setSampling(false);
+  const stopped = recording().setSampling(false);
+  expect(model().isAnotherRecorded).toBe(false);
+  await stopped;
   expect([model().canAddNextAnnotation(), model().canChooseSignal()]).toEqual([false, false]);
   expect(model().refusal).toBeUndefined();
 });
@@ -185,7 +187,9 @@ test('a preset marks nothing, and says why, where the mark would be among former
     return [listed().length, notifications.data?.message];
   };
   await start(1);
-  await recording().setSampling(false);
+  const stopped = recording().setSampling(false);
+  expect(model().refusal).toContain('had ended');
+  await stopped;
   const { chartView } = getChartViewAccess(project())!;
   chartView!.main.resize(500, 400);
   const other = vi.spyOn(project().recordings as Recordings, 'otherThatRecords').mockReturnValue(recording());

@@ -1,4 +1,5 @@
 import { localise } from 'libs/localisation/localise';
+import type { Recording } from 'libs/varn-recordings/recording';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 
 /** Whoever pressed the key takes the moment for marked, so this is no hint that may be switched off. */
@@ -18,7 +19,11 @@ export const kOnlyMonitored = localise(
   'annotation-presets.only-monitored.text',
   'The data are only monitored, not recorded.',
 );
-export const kNotBegun = localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.');
+/** For a moment without data of a recording that is under way. */
+export const whyThereIsNoPlace = ({ isBeingStopped }: Recording): string =>
+  isBeingStopped
+    ? localise('annotation-presets.ended.text', 'The recording had ended.')
+    : localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.');
 export const kSignalHasNoData = localise(
   'annotation-presets.signal-without-data.text',
   'The signal chosen for the next annotation has no data. Choose another one in Sampling Control.',

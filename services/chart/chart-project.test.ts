@@ -14,9 +14,12 @@ import { startOrStop } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { reaction } from 'mobx';
+import { ServiceImpl as DeviceRecordingService } from 'services/device-recording/device-recording-service';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
 import { openProjectWindow } from 'services/device-recording/testing/project-window';
 import { openRecording } from 'services/export-import-recording/add-recordings';
+import { getRecordingButtonInfo } from 'services/toggle-sampling-view-button/recording-button-info';
+import { SamplingButtonVM } from 'services/toggle-sampling-view-button/sampling-button-vm';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { chartMenu } from './chart-menu';
@@ -253,19 +256,58 @@ test('who starts a recording just after he has asked for a new one starts that o
   expect(started).toEqual(['Recording 2', first.name]);
 });
 
+/** The key that starts and stops, as the menu has it at that moment. */
+async function pressStart(pressedAt = Date.now()): Promise<void> {
+  const menu = new DeviceRecordingService('Device Recording').getMenu(session.project);
+  const item = menu.flatMap(({ submenu = [] }) => submenu).find(({ accelerator }) => accelerator === 'Ctrl+Space');
+  if (item?.enabled) await item.click?.(pressedAt);
+}
+const whatSamples = () => session.opened.filter(({ isSampling }) => isSampling).map(({ name }) => name);
+const mayStart = (recording: Recording) => !getRecordingButtonInfo(new SamplingButtonVM(recording)).disabled;
+
 test('who presses "Stop" again in front of a window that hangs starts nothing', async () => {
-  const recording = { isSampling: true };
-  const press = (pressedAt?: number) =>
-    startOrStop(
-      recording as Recording,
-      () => Object.assign(recording, { isSampling: !recording.isSampling }),
-      pressedAt,
-    );
+  await pressStart();
+  await engine.clock.advance(1);
+  expect(whatSamples()).toEqual(['Recording 1']);
   const whileItHangs = Date.now() - 1000;
-  for (const pressedAt of [whileItHangs, whileItHangs + 500]) await press(pressedAt);
-  expect(recording.isSampling).toBe(false);
-  await press();
-  expect(recording.isSampling).toBe(true);
+  for (const pressedAt of [whileItHangs, whileItHangs + 500]) {
+    await pressStart(pressedAt);
+    await engine.clock.advance(1);
+    expect(whatSamples()).toEqual([]);
+  }
+});
+
+test('who stops, asks for a new recording and starts in one go records into the new one', async () => {
+  const { project, opened } = session;
+  const [first] = opened as [Recording];
+  await pressStart();
+  await engine.clock.advance(1);
+  void pressStart();
+  void project.createSessionFromActiveRecording();
+  expect([first.isSampling, mayStart(first)], 'the engine has not answered yet').toEqual([true, true]);
+  await pressStart();
+  await engine.clock.advance(1);
+  expect([whatSamples(), first.dataset.blockLengths.length]).toEqual([['Recording 2'], 1]);
+  await pressStart();
+});
+
+test('who has forgotten to stop hears what uses the unit, and can start as soon as he has stopped that', async () => {
+  const [first] = session.opened as [Recording];
+  await pressStart();
+  await engine.clock.advance(1);
+  await session.project.createSessionFromActiveRecording();
+  const second = session.opened[1] as Recording;
+  await pressStart();
+  await engine.clock.advance(1);
+  expect([whatSamples(), mayStart(second)]).toEqual([['Recording 1'], false]);
+  expect(second.sessionRecording.latestMessage).toContain('"Recording 1" is using the recording unit');
+
+  void first.setSampling(false);
+  expect([first.isSampling, mayStart(second)], 'the engine has not answered yet').toEqual([true, true]);
+  await pressStart();
+  await engine.clock.advance(1);
+  expect([whatSamples(), second.sessionRecording.latestMessage]).toEqual([['Recording 2'], undefined]);
+  await pressStart();
 });
 
 test('a chart that shows one subject stays there for steps that were done there, else it shows the whole recording', async () => {

@@ -44,7 +44,7 @@ export class ServiceImpl extends ServiceBase {
     const project = openProject && queryFullProject(openProject);
     if (!project) return [];
     const recording = getActiveRecording(project);
-    const { canSample = false, isSampling = false } = recording ?? {};
+    const { isSampling = false } = recording ?? {};
     return [
       {
         label: kCommonTxtMenuFile,
@@ -78,9 +78,11 @@ export class ServiceImpl extends ServiceBase {
             endsTyping: !isSampling,
             stops: isSampling,
             priority: 1,
-            // Behind the error screen nobody would see what it records and stimulates.
-            enabled: canSample && (isSampling || !getUIStore()?.anyAppError),
-            click: pressedAt => recording && startOrStop(recording, one => one.setSampling(!one.isSampling), pressedAt),
+            // Also to say why nothing starts, but for the error screen: behind it nobody would see what is recorded and stimulated.
+            enabled:
+              isSampling || ((recording ?? project.recordingInTheMaking) !== undefined && !getUIStore()?.anyAppError),
+            click: pressedAt =>
+              startOrStop(getActiveRecording(project), one => one.setSampling(!one.isSampling), pressedAt),
           },
         ],
       },

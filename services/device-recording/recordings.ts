@@ -68,7 +68,9 @@ export class RecordingsBase implements Omit<ProjectRecordings, 'allSubjects'> {
   }
   /** What happens now is kept in its data. */
   otherThatRecords(recording: Recording | undefined): Recording | undefined {
-    return this.openedRecordings.find(other => other.id !== recording?.id && other.isRecording);
+    return this.openedRecordings.find(
+      other => other.id !== recording?.id && other.isRecording && !other.isBeingStopped,
+    );
   }
   contains(recordingId: string): boolean {
     return this.getRecordingHolder(recordingId) !== undefined;

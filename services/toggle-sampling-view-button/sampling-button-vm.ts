@@ -1,7 +1,8 @@
 import { kScheduledRecordingsModelId, type ScheduledRecordings } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
+import { findUserOfUnits, isBeingLeft } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
-import type { SamplingState } from 'libs/varn-recordings/sampling-state';
+import { SamplingState } from 'libs/varn-recordings/sampling-state';
 
 /** What the sampling button reads of a recording. It holds nothing else, so a new one may be made whenever one is needed. */
 export class SamplingButtonVM {
@@ -11,7 +12,7 @@ export class SamplingButtonVM {
     return this.recording.canSample;
   }
   get samplingState(): SamplingState {
-    return this.recording.sessionRecording.samplingState;
+    return isBeingLeft(this.recording) ? SamplingState.kIdle : this.recording.sessionRecording.samplingState;
   }
   get schedulerModel(): ScheduledRecordings | undefined {
     return getProject()?.getProjectModelById(kScheduledRecordingsModelId);
@@ -22,7 +23,7 @@ export class SamplingButtonVM {
     return sampler?.state.enabled === true && sampler.sourceRecording?.id === this.recording.id;
   }
   get anyDeviceInUseByAnotherRecording(): boolean {
-    return this.recording.deviceManager.anyDeviceInUseByAnotherRecording;
+    return findUserOfUnits(this.recording) !== undefined;
   }
   get isMonitoring(): boolean {
     return this.recording.deviceManager.isMonitoring;
