@@ -149,6 +149,30 @@ test('while a slow drive keeps calculations waiting, a recorded signal shows the
   manager.dispose();
 });
 
+test('what changes only with each breath is shown all the time', async () => {
+  const { dataset } = recording;
+  const breathing = dataset.signals.recorded.find(({ displayName }) => displayName === 'Respiration')!;
+  const detection = ['Rate', 'General - Simple threshold', 0] as const;
+  await defineSignalCalculation().simple('CyclicMeasurement', [breathing], detection).build(dataset).commit();
+  await engine.settle();
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  await manager.openReadoutAndWait(dataset.signals.calculated[0]!.id);
+  const [readout] = manager.readouts;
+  await sample(12, async () => {
+    const values: string[] = [];
+    for (let i = 0; i < 10; i++) {
+      await engine.clock.advance(0.5);
+      await engine.settle();
+      readout!.sendDataOnce();
+      values.push(shown().value);
+    }
+    expect(values).not.toContain('No data');
+  });
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
+});
+
 test('values in another unit neither count from the delta reference nor get into a mean with those before', async () => {
   const { dataset } = recording;
   const [ecg] = dataset.signals.recorded;

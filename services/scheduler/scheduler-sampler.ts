@@ -255,14 +255,15 @@ export class SchedulerSampler implements BusyActivity {
     ].filter(stop => stop !== undefined);
     this.stopReenableWatch?.();
     this.stopDisconnectionWatch?.();
-    // The blocks are recorded without those that are missing from the beginning.
-    const missingBefore = this.missingUnits.map(({ serial }) => serial);
+    // The blocks are recorded without those that are missing from the beginning, until they are connected.
+    let neverThere = this.missingUnits.map(({ serial }) => serial);
     this.stopDisconnectionWatch = reaction(
-      () => (this.deviceConnectionInterrupted ? this.missingUnits : []),
-      missing => {
-        const lost = missing.filter(({ serial }) => !missingBefore.includes(serial));
+      () => ({ missing: this.missingUnits, isInterrupted: this.deviceConnectionInterrupted }),
+      ({ missing, isInterrupted }) => {
+        neverThere = neverThere.filter(serial => missing.some(unit => unit.serial === serial));
+        const lost = missing.filter(({ serial }) => !neverThere.includes(serial));
         // Units lose their power while the computer sleeps.
-        if (lost.length === 0 || this.sleep) return;
+        if (!isInterrupted || lost.length === 0 || this.sleep) return;
         reportDisconnection(this.sourceRecording);
         this.disableScheduler();
         this.showNotificationWhenDeviceFixed(lost);

@@ -206,6 +206,20 @@ test('a schedule goes on without a unit that is missing from the beginning, and 
   expect(scheduler.sampler.state.enabled).toBe(false);
 });
 
+test('a schedule that was without a unit at first has it from the moment in which it is connected', async () => {
+  await addUnit('Q8-0002');
+  simulation.unplug('Q8-0002');
+  await engine.settle();
+  void scheduler.sampler.runScheduler();
+  await pass(1);
+  simulation.replug('Q8-0002');
+  await pass(4);
+  expect([recording.isRecording, scheduler.sampler.state.enabled]).toEqual([true, true]);
+  simulation.unplug('Q8-0002');
+  await pass(1);
+  expect([recording.isRecording, scheduler.sampler.state.enabled]).toEqual([false, false]);
+});
+
 test('while a schedule waits, what the user starts without asking it is recorded', async () => {
   scheduler.recurringInterval.state.start = DateTime.fromISO('2026-05-04T10:00:00');
   void scheduler.sampler.runScheduler();

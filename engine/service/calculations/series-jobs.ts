@@ -358,10 +358,17 @@ export class SeriesJobs implements CalculatedHolder {
     job.sourcesUntil = sourcesUntil;
     if (samples.length > 0 || isFinished) this.changed(job);
     // Some functions have nothing to say for long: whoever follows them must know that they are not late.
-    else if (job.isLive) this.tell([job]);
+    else if (job.isLive) this.tell([job, ...this.bringReadersAlong(job)]);
     if (isFinished) job.isLive = false;
     if (!run.isBusy) this.rest(job);
     this.tellSoon();
+  }
+
+  /** Without new samples of it they take no step. Those that are not at work have taken what there was, and are as far as it is. */
+  private bringReadersAlong(job: Job): Job[] {
+    const readers = this.readersOf(job).filter(reader => reader.isLive && !isBusy(reader));
+    for (const reader of readers) reader.sourcesUntil = this.sourcesUntil(reader);
+    return readers.flatMap(reader => [reader, ...this.bringReadersAlong(reader)]);
   }
 
   /** It is finished, or can go no further before a source grows. */
