@@ -2,7 +2,7 @@ import { SamplingRecordFlags } from 'engine/protocol/enums';
 import type { RecordStart } from 'engine/protocol/event-data';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import { requireExists } from 'libs/utility/assert';
-import { computed, observable, observableRef, observableShallow } from 'mobx';
+import { compareStructural, computed, observable, observableRef, observableShallow } from 'mobx';
 import { Block } from './block';
 import type { BlockChannel } from './block-channel';
 import { BlockHeaderType, scaleChanged } from './block-header-type';
@@ -44,7 +44,8 @@ export class DatasetBlocks {
     return this.keepsFilling ? this.all : this.finished;
   }
 
-  get finishedLengths(): readonly number[] {
+  /** The same while another block grows: thousands of regions follow it. */
+  @computed({ equals: compareStructural }) get finishedLengths(): readonly number[] {
     return this.lengths.slice(0, this.finished.length);
   }
 
@@ -69,8 +70,9 @@ export class DatasetBlocks {
   between(left: TickPositionRecord, right: TickPositionRecord): { first: number; last: number } {
     let { blockIndex: first } = left;
     let { blockIndex: last } = right;
-    // Lengths are read, and thereby observed, only where it depends on them.
-    if (first < last && Math.ceil(left.offsetInBlock) >= (this.lengths[first] ?? Number.POSITIVE_INFINITY)) first++;
+    // Only the last block may still grow.
+    const length = first < last ? this.finishedLengths[first] : undefined;
+    if (length !== undefined && Math.ceil(left.offsetInBlock) >= length) first++;
     if (first < last && right.offsetInBlock <= 0) last--;
     return { first, last };
   }

@@ -5,6 +5,7 @@ import { callOnDeserializeCompleteOnNewObjects, createDeserialize } from 'libs/p
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
 import { simulation, ZorbelProjectImpl } from 'libs/zorbel/index';
+import { reaction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BlockHeaderType } from './block-header-type';
 import { Dataset } from './dataset';
@@ -40,6 +41,29 @@ function read(record: unknown): Dataset {
   callOnDeserializeCompleteOnNewObjects(context);
   return dataset;
 }
+
+test('a region over the border of two blocks hears nothing while a third one grows', async () => {
+  const { dataset, run } = await openDataset(engine);
+  const record = async (seconds: number, then = async () => {}) => {
+    await run.sample(true);
+    await engine.clock.advance(seconds);
+    await then();
+    await run.sample(false);
+  };
+  await record(1);
+  await record(1);
+  let looks = 0;
+  const stop = reaction(() => {
+    looks++;
+    return dataset.blocksBetween({ blockIndex: 0, offsetInBlock: 500 }, { blockIndex: 1, offsetInBlock: 500 });
+  }, vi.fn());
+  await record(1, async () => {
+    looks = 0;
+    await engine.clock.advance(2);
+    expect([looks, dataset.blockLengths.length]).toEqual([0, 3]);
+  });
+  stop();
+});
 
 test('a monitored block is there while it fills, and leaves nothing behind', async () => {
   const { dataset, devices, run } = await openDataset(engine);
