@@ -34,6 +34,32 @@ test('what is typed while a new recording is on its way does not name the subjec
   expect(await app.page.evaluate(subject)).toBe('mouse 1');
 });
 
+test('a new recording can be named and started from the moment at which it is asked for', async () => {
+  const app = await startApp();
+  const recordings = '__varn.project.recordings.openedRecordings';
+  await app.page.waitForFunction(`__varn.project && ${recordings}.at(-1)?.canSample`);
+  await app.click('Subject name');
+  await app.type('Mouse 1');
+  const [name, subject] = await Promise.all(['Recording name', 'Subject name'].map(field => app.find(field)));
+  await app.page.evaluate(`(() => {
+    const [source] = __varn.project.recordings.recordingHolders;
+    const goOn = new Promise(resolve => Object.assign(window, { makeIt: resolve }));
+    source.readRecording = () => goOn.then(() => source.recording);
+  })()`);
+  await app.press('Control+KeyN');
+  await name?.click({ count: 3 });
+  await app.type('Second');
+  await subject?.click({ count: 3 });
+  await app.type('Mou');
+  await app.page.evaluate('makeIt()');
+  await app.page.waitForFunction(`${recordings}.length === 2 && !__varn.project.recordingInTheMaking`);
+  await app.type('se 2');
+  await app.press('Control+Space');
+  await app.page.waitForFunction(`${recordings}.at(-1).isSampling && ${recordings}.at(-1).name === 'Second'`);
+  const subjects = `${recordings}.map(({ dataset }) => dataset.subjects.allChannelsSubject.name)`;
+  expect(await app.page.evaluate(subjects)).toEqual(['mouse 1', 'mouse 2']);
+});
+
 test('what is pressed gets the click, also when the end of the typing has moved it', async () => {
   const app = await startApp();
   await app.menu('File', 'New Recording');

@@ -430,6 +430,9 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
 
   // New recordings
 
+  get newestRecording(): NewRecordings['newest'] {
+    return this.newRecordings.newest;
+  }
   get recordingInTheMaking(): NewRecordings['inTheMaking'] {
     return this.newRecordings.inTheMaking;
   }

@@ -18,6 +18,7 @@ import type { ProjectLayout } from 'libs/varn-layout/project-layout';
 import type { AnyUIStore } from 'libs/varn-state/ui-store-access';
 import type { DriveType, ZorbelProject } from 'libs/zorbel';
 import type { Path } from 'shell/host/host';
+import type { ComingRecording } from './coming-recording';
 import type { DatasetIdMap } from './dataset-id-map';
 import type { ProjectChartView } from './known-models';
 import type { ActionPhase, ProjectEvent, RecordingAction } from './project-events';
@@ -47,7 +48,9 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
   storageWarningAcknowledged: boolean;
   /** While one is being made or imported. */
   readonly recordingIsLoading: boolean;
-  /** The new one that the user has just asked for, until it is there. */
+  /** The last one that the user has asked for, from that moment on. */
+  readonly newestRecording?: ComingRecording | undefined;
+  /** The same, until it is there. */
   readonly recordingInTheMaking?: Promise<Result<ProjectRecording>> | undefined;
   readonly servicesAccess: ServiceGlobal;
   readonly uiStore: AnyUIStore;

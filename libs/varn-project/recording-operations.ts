@@ -7,6 +7,7 @@ import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Result } from 'libs/utility/result';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { observableRef, runInAction } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
@@ -14,6 +15,7 @@ import type { AddsRecording } from './actions/adding-recordings';
 import { CreateRecordingAction, ImportRecordingSettingsAction } from './actions/copied-recording-actions';
 import { CreateRecordingDefaultSettingsAction } from './actions/create-recording-default-settings-action';
 import { ImportFileAction } from './actions/import-file-action';
+import { ComingRecording } from './coming-recording';
 import { findShell } from './find-shell';
 import type { FullProject, NewRecordingOptions } from './project-interfaces';
 import type { ProjectRecording } from './recording-interfaces';
@@ -26,10 +28,14 @@ interface GrowingProject extends FullProject {
 
 /** Makes the recordings of a project, also out of files. */
 export class NewRecordings {
-  /** The one that the user has just asked for, until it is there. */
-  @observableRef accessor inTheMaking: Promise<Result<ProjectRecording>> | undefined;
+  /** The last one that the user has asked for. */
+  @observableRef accessor newest: ComingRecording | undefined;
 
   constructor(private readonly project: GrowingProject) {}
+
+  get inTheMaking(): Promise<Result<ProjectRecording>> | undefined {
+    return this.newest?.isOnItsWay ? this.newest.made : undefined;
+  }
 
   async createSession(): Promise<void> {
     await this.createSessionAsync();
@@ -63,24 +69,31 @@ export class NewRecordings {
   }
 
   createSessionFromRecordingAsync(
-    { id: sourceId }: ProjectRecording,
+    source: ProjectRecording,
     { name, leavesUndone = false }: NewRecordingOptions = {},
   ): Promise<Result<ProjectRecording>> {
-    return this.make(() => {
-      const action = new CreateRecordingAction({ project: this.project, inputs: { sourceId, name } });
+    const makeAction = () => {
+      const action = new CreateRecordingAction({ project: this.project, inputs: { sourceId: source.id, name } });
       return Object.assign(action, { leavesUndone });
-    }, !leavesUndone);
+    };
+    return leavesUndone ? this.whileLoading(() => outcomeOf(() => made(makeAction()))) : this.make(makeAction, source);
   }
 
-  private make(makeAction: () => Addition, isAskedFor = true): Promise<Result<ProjectRecording>> {
-    const making = this.whileLoading(() => outcomeOf(async () => made(makeAction())));
-    if (!isAskedFor) return making;
-    const setInTheMaking = (newest: typeof this.inTheMaking) =>
-      runInAction(() => {
-        this.inTheMaking = newest;
-      });
-    setInTheMaking(making);
-    void making.finally(() => this.inTheMaking === making && setInTheMaking(undefined));
+  /** The user has asked for it, and goes on with it at once. */
+  private make(makeAction: () => Addition, source?: ProjectRecording): Promise<Result<ProjectRecording>> {
+    const { project } = this;
+    let action: Addition | undefined;
+    const making = this.whileLoading(() =>
+      outcomeOf(() => {
+        action = makeAction();
+        return made(action);
+      }),
+    );
+    runInAction(() => {
+      this.newest = new ComingRecording(project, making, () => action?.recordingHolder, source);
+    });
+    // Others have fields in the same place.
+    if (project.anyActiveChartView) getUIStore()?.showActiveChartViewPropertiesInSidebar?.();
     return making;
   }
 

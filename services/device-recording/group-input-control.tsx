@@ -10,10 +10,16 @@ import { observer } from 'mobx-react-lite';
 interface GroupInputControlProps {
   groups: Groups | undefined;
   subject: SubjectDescriptor;
+  /** For a subject whose recording may still be on its way. */
+  onceThere?: (step: () => unknown) => void;
 }
 
 /** The groups that a subject is in. A new name makes a new group. */
-export const GroupInputControl = observer(function GroupInputControl({ groups, subject }: GroupInputControlProps) {
+export const GroupInputControl = observer(function GroupInputControl({
+  groups,
+  subject,
+  onceThere = step => step(),
+}: GroupInputControlProps) {
   if (!groups) return null;
   const { savedGroups } = groups;
   const isMember = ({ subjects }: (typeof savedGroups)[number]) => subjects.some(member => member.equals(subject));
@@ -31,8 +37,8 @@ export const GroupInputControl = observer(function GroupInputControl({ groups, s
       tags={own.map(toTag)}
       suggestedTags={shorterFirst(savedGroups.filter(group => !isMember(group))).map(toTag)}
       placeholder={localise('subject-control-set.group.placeholder', 'Add subject to group(s)')}
-      onAdd={({ name }) => void add(name)}
-      onDelete={index => void own[index]?.uaRemoveSubjectFromGroup(subject)}
+      onAdd={({ name }) => onceThere(() => add(name))}
+      onDelete={index => onceThere(() => own[index]?.uaRemoveSubjectFromGroup(subject))}
     />
   );
 });

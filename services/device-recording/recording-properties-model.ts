@@ -1,4 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import type { Tag } from 'libs/chart-dataset/tags';
 import { portableFileName } from 'libs/file-utility/file-naming';
 import { invokeAsyncUserAction } from 'libs/undohistory/index';
@@ -8,6 +9,7 @@ import { clearRequestTimeout, type RequestTimeoutHandle, requestTimeout } from '
 import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Groups } from 'libs/varn-groups/groups';
 import { isScheduleSourceRecording } from 'libs/varn-project/actions/recording-blocks';
+import type { ComingRecording } from 'libs/varn-project/coming-recording';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getRecordingNameTrouble } from 'libs/varn-recordings/recording-name-utils';
@@ -51,12 +53,20 @@ export function makeDefaultRecordingPropertiesOptions(project: FullProject): Rec
   };
 }
 
-/** The properties of the recording that an accessor names, which may be another one at any time. */
+/** One that the user has asked for is the same from then on, also when it is there. */
+type Owner = RecordingHolder | ComingRecording;
+
+/**
+ * The properties of the recording that an accessor names, which may be another one at any time. From the moment at which the
+ * user asks for a new recording they are that one's, and can be changed at once.
+ */
 export class RecordingPropertiesModel {
-  /** Holds for one recording, until that gets another name from anywhere. */
-  @observableRef private accessor typedName: { holder: RecordingHolder; before: string; name: string } | undefined;
+  /** Holds for one recording, until that gets another name from anywhere, be it the first one. */
+  @observableRef private accessor typedName: { owner: Owner; before: string | undefined; name: string } | undefined;
   /** The last one that was handed over, until its drive has it. */
-  private nameUnderWay: { holder: RecordingHolder; name: string } | undefined;
+  private nameUnderWay: { owner: Owner; name: string } | undefined;
+  /** The last one that was given, until the recording has it. */
+  @observableRef private accessor subjectUnderWay: { owner: Owner; subject: SubjectDescriptor } | undefined;
   private pendingRename: { timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
 
   constructor(
@@ -65,8 +75,27 @@ export class RecordingPropertiesModel {
     readonly options: RecordingPropertiesOptions,
   ) {}
 
+  private get coming(): ComingRecording | undefined {
+    const { newestRecording: newest } = this.project;
+    const isShown = newest?.holder ? newest.holder === this.getActiveRecordingHolder() : newest?.isOnItsWay;
+    return isShown ? newest : undefined;
+  }
+  get isOnItsWay(): boolean {
+    return this.coming?.isOnItsWay ?? false;
+  }
+  /** Whose the fields are. */
+  get owner(): Owner | undefined {
+    return this.coming ?? this.activeRecordingHolder;
+  }
+  /** For steps on the recording that is shown now, whichever is shown by then. They wait until it is there. */
+  get onceThere(): (step: (holder: RecordingHolder) => unknown) => void {
+    const { coming, activeRecordingHolder: holder } = this;
+    return step => (coming ? coming.onceThere(made => step(made as RecordingHolder)) : holder && step(holder));
+  }
+
+  /** Nothing while it is still to be made. */
   get activeRecordingHolder(): RecordingHolder | undefined {
-    return this.getActiveRecordingHolder();
+    return this.coming ? (this.coming.holder as RecordingHolder | undefined) : this.getActiveRecordingHolder();
   }
   get recordingHolder(): RecordingHolder | undefined {
     return this.activeRecordingHolder;
@@ -77,11 +106,17 @@ export class RecordingPropertiesModel {
   get activeRecording(): Recording | undefined {
     return this.activeRecordingHolder?.recording;
   }
+  /** To be shown: that of a recording that is still to be made is the one whose settings it gets. Changes go by `onceThere`. */
   get dataset(): Dataset | undefined {
-    return this.activeRecording?.dataset;
+    const { activeRecordingHolder, coming } = this;
+    const recording = activeRecordingHolder
+      ? activeRecordingHolder.recording
+      : (coming?.source as Recording | undefined);
+    return recording?.dataset;
   }
   get existingRecordingPath(): string {
-    return this.activeRecordingHolder?.lastGoodFullPath ?? '';
+    const { activeRecordingHolder, coming } = this;
+    return (activeRecordingHolder ? activeRecordingHolder.lastGoodFullPath : coming?.path) ?? '';
   }
   get canDeleteRecording(): boolean {
     return !this.options.anyRecordingIsSampling && !isScheduleSourceRecording(this.activeRecordingHolder?.recordingId);
@@ -89,34 +124,38 @@ export class RecordingPropertiesModel {
 
   // The name
 
+  private get ownName(): string | undefined {
+    return (this.activeRecordingHolder ?? this.coming)?.name;
+  }
   /** Typed, and perhaps not the recording's yet. */
   private get cachedName(): string | undefined {
-    const { typedName, activeRecordingHolder: holder } = this;
-    return typedName && typedName.holder === holder && typedName.before === holder.name ? typedName.name : undefined;
+    const { owner, before, name } = this.typedName ?? {};
+    return owner && owner === this.owner && (before ?? this.ownName) === this.ownName ? name : undefined;
   }
 
   get getRecordingName(): string | undefined {
-    return this.cachedName ?? this.activeRecordingHolder?.name;
+    return this.cachedName ?? this.ownName;
   }
 
   /** Typing makes one change of the name, when it has come to rest. One that no file can have changes nothing. */
   setRecordingName(name: string, immediate = false): void {
-    const holder = this.activeRecordingHolder;
+    const { owner, ownName, onceThere } = this;
     this.cancelRename();
-    if (!holder) return;
-    const typed = name.trim() ? { holder, before: holder.name, name } : undefined;
+    if (!owner) return;
+    const typed = name.trim() ? { owner, before: this.isOnItsWay ? undefined : ownName, name } : undefined;
     this.setTypedName(typed);
     const { nameUnderWay } = this;
-    const nextName = nameUnderWay?.holder === holder ? nameUnderWay.name : holder.name;
+    const nextName = nameUnderWay?.owner === owner ? nameUnderWay.name : ownName;
     if (name === nextName || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
-      const underWay = { holder, name };
+      const underWay = { owner, name };
       this.nameUnderWay = underWay;
-      void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
+      onceThere(async holder => {
+        await invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name));
         if (this.nameUnderWay === underWay) this.nameUnderWay = undefined;
         // It may have kept its own.
-        if (this.typedName?.holder === holder && this.typedName.name === name) this.setTypedName(undefined);
+        if (this.typedName?.owner === owner && this.typedName.name === name) this.setTypedName(undefined);
       });
     };
     if (immediate) {
@@ -150,9 +189,34 @@ export class RecordingPropertiesModel {
     });
   }
 
+  // The subject of all signals
+
+  get subject(): SubjectDescriptor {
+    const { subjectUnderWay: given, owner, dataset } = this;
+    if (given && given.owner === owner) return given.subject;
+    return dataset?.subjects.allChannelsSubject ?? new SubjectDescriptor();
+  }
+  /** To be asked for when the user begins to type: the name is meant for the recording that he sees then. */
+  get setSubject(): (name: string) => void {
+    const { owner, onceThere, options } = this;
+    const setUnderWay = (given: typeof this.subjectUnderWay) =>
+      runInAction(() => {
+        this.subjectUnderWay = given;
+      });
+    return typed => {
+      // Earlier projects have names with blanks around them: who chooses one means that subject.
+      const name = options.subjectTagSuggestions.includes(typed) ? typed : typed.trim();
+      const given = owner && { owner, subject: new SubjectDescriptor(name) };
+      setUnderWay(given);
+      onceThere(async ({ recording }) => {
+        await invokeAsyncUserAction(() => recording?.dataset.subjects.uaSetAllChannelsSubject(name));
+        if (this.subjectUnderWay === given) setUnderWay(undefined);
+      });
+    };
+  }
+
   deleteRecording(): void {
-    const { activeRecording } = this;
-    if (activeRecording) this.options.deleteSession(activeRecording.id);
+    this.onceThere(({ recording }) => recording && this.options.deleteSession(recording.id));
   }
 
   // The panel

@@ -9,7 +9,7 @@ import { localise } from 'libs/localisation/localise';
 import { generateUUID } from 'libs/utility/uuid';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type { RecordingPropertiesModel } from './recording-properties-model';
 import { MultipleSubjectsRow, SameSubjectOnAllChansControlSet } from './subject-controls';
 import { SubjectRadioButtons } from './subject-elements';
@@ -26,23 +26,23 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
   model,
   children,
 }: RecordingPropertiesViewProps) {
-  const { activeRecordingHolder: holder, dataset, options, existingRecordingPath } = model;
-  // Another recording has fields of its own; one that gets another name keeps them, and the focus.
-  const { fieldKey } = useMemo(() => ({ holder, fieldKey: generateUUID() }), [holder]);
-  if (!holder) {
+  const { owner, dataset, isOnItsWay, onceThere, options, existingRecordingPath } = model;
+  // Another recording has fields of its own; one that gets another name keeps them, and the focus. A new one takes over those that
+  // are there when the user asks for it: his next press may be on its way to one of them.
+  const fields = useRef({ owner, key: generateUUID() });
+  if (fields.current.owner !== owner) {
+    fields.current = { owner, key: isOnItsWay ? fields.current.key : generateUUID() };
+  }
+  if (!owner) {
     return (
       <StyledText styleName="Paragraph">
         {localise('recording-properties.none', 'Choose a recording to see its properties.')}
       </StyledText>
     );
   }
+  const tags = dataset?.metadata.tags ?? [];
   return (
-    <Properties
-      key={fieldKey}
-      role="region"
-      aria-label={kRecordingPropertiesTitle}
-      inert={model.project.recordingInTheMaking !== undefined} // what is typed from now on is meant for that one
-    >
+    <Properties key={fields.current.key} role="region" aria-label={kRecordingPropertiesTitle}>
       <RecordingName model={model} />
       <Row>
         <RowLabel as="span">Location</RowLabel>
@@ -50,28 +50,31 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           <bdi>{existingRecordingPath}</bdi>
         </Path>
       </Row>
-      {dataset && (
+      {(dataset || isOnItsWay) && (
         <Row topAlign>
           <TopRowLabel as="span">Tags</TopRowLabel>
           <Tags
-            tags={dataset.metadata.tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
+            tags={tags.map((tag, index) => ({ ...tag, id: `${tag.name} ${index}` }))}
             suggestedTags={() => offerTags(options.recordingTagSuggestions)}
             onAdd={({ name, type }) => {
               const tag = makeTag(name, type || undefined);
-              if (!dataset.metadata.tags.some(other => tagsAreEqual(other, tag))) void dataset.metadata.uaAddTag(tag);
+              onceThere(({ recording }) => {
+                const { metadata } = recording?.dataset ?? {};
+                if (!metadata?.tags.some(other => tagsAreEqual(other, tag))) void metadata?.uaAddTag(tag);
+              });
             }}
             onDelete={index => {
-              const tag = dataset.metadata.tags[index];
-              if (tag) void dataset.metadata.uaRemoveTag(tag);
+              const tag = tags[index];
+              if (tag) onceThere(({ recording }) => void recording?.dataset.metadata.uaRemoveTag(tag));
             }}
           />
         </Row>
       )}
       <SubjectRadioButtons model={model} />
       {dataset?.subjects.multiSubject ? (
-        <MultipleSubjectsRow model={model} />
+        <MultipleSubjectsRow key={isOnItsWay ? 'closed' : 'own'} model={model} /> // its list is of one recording
       ) : (
-        <SameSubjectOnAllChansControlSet model={model} />
+        (dataset || isOnItsWay) && <SameSubjectOnAllChansControlSet model={model} />
       )}
       <Row>
         <StandardButton
@@ -87,7 +90,7 @@ export const RecordingPropertiesView = observer(function RecordingPropertiesView
           onClick={() => model.deleteRecording()}
         />
       </Row>
-      {children}
+      <OfChart inert={isOnItsWay}>{children}</OfChart>
     </Properties>
   );
 });
@@ -120,6 +123,11 @@ const RecordingName = observer(function RecordingName({ model }: { model: Record
 /** Closer together in a low window, where the last row would be cut off otherwise. */
 const Properties = styled(Rows)`
   gap: clamp(4px, 1vh - 4px, 8px);
+`;
+
+/** Until the new recording is there, the chart is that of another one. */
+const OfChart = styled.div`
+  display: contents;
 `;
 
 /** On one line. Of a long path the beginning is left out, which all recordings of the project share. */

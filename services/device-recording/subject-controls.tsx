@@ -23,34 +23,27 @@ interface ModelProps {
 }
 
 export const SameSubjectOnAllChansControlSet = observer(function SameSubjectOnAllChansControlSet({
-  model: { dataset, options },
+  model: { subject, setSubject, onceThere, options },
 }: ModelProps) {
-  if (!dataset) return null;
-  const { subjects } = dataset;
-  const { allChannelsSubject } = subjects;
   return (
     <>
       <Row>
         <SubjectsLabel>Subject</SubjectsLabel>
         <RowValue>
           <AutoCompleteInput
-            value={allChannelsSubject.name}
+            value={subject.name}
             suggestions={options.subjectTagSuggestions}
             placeholder="Subject name"
             aria-label="Subject name"
-            // Earlier projects have names with blanks around them: who chooses one means that subject.
-            onValueCommit={name => {
-              const isKnown = options.subjectTagSuggestions.includes(name);
-              void subjects.uaSetAllChannelsSubject(isKnown ? name : name.trim());
-            }}
+            onValueCommit={setSubject}
           />
         </RowValue>
       </Row>
       {/* Always there: what lies below must not move away from the press that ends the typing of a name. */}
       <GroupsRow topAlign>
         <TopRowLabel as="span">Group(s)</TopRowLabel>
-        {allChannelsSubject.hasSubject ? (
-          <GroupInputControl groups={options.groups} subject={allChannelsSubject} />
+        {subject.hasSubject ? (
+          <GroupInputControl groups={options.groups} subject={subject} onceThere={onceThere} />
         ) : (
           <NoGroups>{localise('subject-control-set.group.no-subject', 'Name the subject first')}</NoGroups>
         )}
@@ -69,11 +62,13 @@ export function multiSubjectsSummary({ subjects, signals }: Dataset): { count: n
   return { count: userDefinedSubjects.length, text: lines.join('') };
 }
 
-export const MultipleSubjectsRow = observer(function MultipleSubjectsRow({ model: { dataset, options } }: ModelProps) {
+export const MultipleSubjectsRow = observer(function MultipleSubjectsRow({
+  model: { dataset, isOnItsWay, options },
+}: ModelProps) {
   if (!dataset) return null;
   const { count, text } = multiSubjectsSummary(dataset);
   return (
-    <Row>
+    <Row inert={isOnItsWay} /* the list would be that of the recording whose settings it gets */>
       <SubjectsLabel />
       <RowValue title={text}>
         {count === 1

@@ -21,21 +21,21 @@ export interface SubjectSignal {
  * it only keeps its place, or what stands below would move under the pointer.
  */
 export const SubjectRadioButtons = observer(function SubjectRadioButtons({
-  model: { dataset },
+  model: { dataset, isOnItsWay, onceThere },
 }: {
   model: RecordingPropertiesModel;
 }) {
   const id = useId();
-  if (!dataset || dataset.signals.recorded.length === 1) return null;
-  const { subjects, signals } = dataset;
-  const visibility = signals.recorded.length === 0 ? 'hidden' : undefined;
+  const numSignals = dataset?.signals.recorded.length ?? 0;
+  if (numSignals === 1 || !(dataset || isOnItsWay)) return null;
+  const visibility = numSignals === 0 ? 'hidden' : undefined;
   const option = (label: string, multiple: boolean) => (
     <Choice>
       <StyledRadioButton
         radioGroup={id}
         value={label}
-        checked={subjects.multiSubject === multiple}
-        onChange={() => void subjects.uaSetMultiSubject(multiple)}
+        checked={dataset?.subjects.multiSubject === multiple}
+        onChange={() => onceThere(({ recording }) => void recording?.dataset.subjects.uaSetMultiSubject(multiple))}
       />
       {label}
     </Choice>
