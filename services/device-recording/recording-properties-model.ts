@@ -55,8 +55,6 @@ export function makeDefaultRecordingPropertiesOptions(project: FullProject): Rec
 export class RecordingPropertiesModel {
   /** Holds for one recording, until that gets another name from anywhere. */
   @observableRef private accessor typedName: { holder: RecordingHolder; before: string; name: string } | undefined;
-  /** The last one that was handed over, until its drive has it. */
-  private nameUnderWay: { holder: RecordingHolder; name: string } | undefined;
   private pendingRename: { timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
 
   constructor(
@@ -89,7 +87,7 @@ export class RecordingPropertiesModel {
 
   // The name
 
-  /** Typed, and perhaps not the recording's yet. */
+  /** Typed, and not given to the recording yet. */
   private get cachedName(): string | undefined {
     const { typedName, activeRecordingHolder: holder } = this;
     return typedName && typedName.holder === holder && typedName.before === holder.name ? typedName.name : undefined;
@@ -106,18 +104,11 @@ export class RecordingPropertiesModel {
     if (!holder) return;
     const typed = name.trim() ? { holder, before: holder.name, name } : undefined;
     this.setTypedName(typed);
-    const { nameUnderWay } = this;
-    const nextName = nameUnderWay?.holder === holder ? nameUnderWay.name : holder.name;
-    if (name === nextName || getRecordingNameTrouble(name)) return;
+    if (name === holder.name || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
-      const underWay = { holder, name };
-      this.nameUnderWay = underWay;
-      void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name)).then(() => {
-        if (this.nameUnderWay === underWay) this.nameUnderWay = undefined;
-        // It may have kept its own.
-        if (this.typedName?.holder === holder && this.typedName.name === name) this.setTypedName(undefined);
-      });
+      void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name));
+      if (this.typedName?.holder === holder) this.setTypedName(undefined); // the recording shows it
     };
     if (immediate) {
       run();
