@@ -7,6 +7,7 @@ import { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';
 import { Notebook } from 'libs/undohistory/testing/notebook';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { when } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, expect, test, vi } from 'vitest';
 import { describeRecord } from './same-record';
@@ -163,10 +164,14 @@ async function work(seed: number, folder: string): Promise<{ kills: Kills; state
   return { kills, states, lastWritten };
 }
 
+/** Recordings get the names that the kill has kept from them. */
+const whenNamed = ({ actionsHistory }: WorkspaceProject) => when(() => !actionsHistory?.actionInProgress);
+
 /** Opens what a kill has left, and leaves it in the same way. */
 async function reopen(folder: string, redoes = false): Promise<string> {
   const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
   expect(await session.init(), JSON.stringify(uiStore.anyAppError)).toBe(true);
+  await whenNamed(session);
   const state = describe(session);
   if (redoes) await redoAll(session, state, folder);
   await session.close();
@@ -301,6 +306,7 @@ test('killed while several things are under way, a project comes back with a his
       resetNotificationsStore();
       const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'));
       expect(await session.init(), JSON.stringify(uiStore.anyAppError)).toBe(true);
+      await whenNamed(session);
       const state = describe(session);
       const history = session.actionsHistory!;
       const { currentPositionIndex } = history;

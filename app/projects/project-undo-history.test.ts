@@ -11,6 +11,7 @@ import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
+import { when } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { RecordingStorage } from './recording-storage';
@@ -37,6 +38,7 @@ let recording: NotesRecording;
 const open = async (isNew = false) => {
   session = new WorkspaceProject(path, isNew);
   expect(await session.init()).toBe(true);
+  await when(() => !history().actionInProgress); // recordings get the names that a kill has kept from them
   recording = (session.projectModel!.recordings as NotesRecordings).openedRecordings[0]!;
 };
 const history = () => session.actionsHistory!;
@@ -394,7 +396,7 @@ test('a rename keeps nobody waiting for its drive, and what is done meanwhile is
 
   path = makeProjectFilePath(killed, 'Study');
   await open();
-  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Rat.vtxrec', ['meanwhile'], []]);
+  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Mouse.vtxrec', ['meanwhile'], []]);
   while (history().canUndo) await history().undo();
   expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', [], []]);
 });

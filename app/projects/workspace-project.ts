@@ -9,6 +9,7 @@ import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state'
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { getProjectFolderPath, projectExists } from 'libs/varn-projects/projects-util';
+import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
@@ -24,6 +25,7 @@ import { ProjectUndoHistory } from './project-undo-history';
 import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
+import { keepWishedNames } from './stored-wishes';
 import { findUnneededRecordings, trashRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */
@@ -44,6 +46,7 @@ export class WorkspaceProject {
   readonly recordingStorages = new RecordingStorageManager();
   projectStorage: ProjectStorage | undefined;
   private changesWithoutActions: ChangesWithoutActions | undefined;
+  private stopKeepingNames: (() => void) | undefined;
   /** Of recordings that had left the project in earlier sessions, until their files are in the trash. */
   private departedIds: readonly string[] = [];
   /** The last save has failed, and the user was told. What is in the project is whole, and the next save writes it. */
@@ -193,6 +196,8 @@ export class WorkspaceProject {
       this.changesWithoutActions?.dispose();
       await this.lastSave;
       await whenFilesAreFree();
+      this.stopKeepingNames?.();
+      wishedNames.clear();
       this.projectStorage = undefined; // a later one would write what is left of the project
       this.actionsHistory?.commitAnyUnfinishedAction(true);
       if (isSaved) await projectModel?.commitRecordingDeletions();
@@ -274,6 +279,7 @@ export class WorkspaceProject {
     // Its steps are in the files already: nobody waits for a slow drive before the project shows.
     else if (isRecoveryUnsaved) void this.saveRecovery();
     this.changesWithoutActions = new ChangesWithoutActions(project, history);
+    this.stopKeepingNames = keepWishedNames(project, storage, history);
   }
 
   private connectRecordings(

@@ -4,7 +4,7 @@ import { SelectedRecordingText } from 'libs/components/selected-recording-text';
 import { StyledText } from 'libs/components/text/styled-text';
 import { localise } from 'libs/localisation/localise';
 import { getProjectOrThrow } from 'libs/varn-project/project-access';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { observer } from 'mobx-react-lite';
 import { SelectorRow } from './selector-row';
 
@@ -44,12 +44,12 @@ export const RegionGeneratorRecordingSelector = observer(function RegionGenerato
     <SearchSelector
       options={options}
       selected={chosen}
-      filter={(query, id) => caseInsensitive(query, nameFromRecordingId(id))}
+      filter={(query, id) => caseInsensitive(query, nameOfRecording(id))}
       onChange={choose}
     >
       {({ value: id, isSelected, toggle, disabled }) => (
         <RecordingRow
-          recording={{ id, name: nameFromRecordingId(id) }}
+          recording={{ id, name: nameOfRecording(id) }}
           isSelected={isSelected}
           disabled={disabled}
           onClick={toggle}

@@ -1,5 +1,6 @@
 import { isoDateTime, list, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { userAction } from 'libs/undohistory/index';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { DateTime } from 'luxon';
 import { observable, observableRef } from 'mobx';
 import type { Dataset } from './dataset';
@@ -25,10 +26,9 @@ export class DatasetMetadata extends Persistable {
     this.dataset = dataset;
   }
 
-  /** The name of the recording's file, without folder and extension. */
+  /** That of the recording. */
   get name(): string {
-    const fileName = this.dataset?.id.replace(/^.*\//, '').replace(/(?<=.)\.[^.]*$/, '');
-    return fileName || this.legacyName;
+    return nameOfRecording(this.dataset?.id ?? '') || this.legacyName;
   }
 
   get numberOfBlocks(): number {

@@ -1,6 +1,6 @@
 /** Says which recordings are chosen, in a few words and by an icon. */
 import { localise } from 'libs/localisation/localise';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import { CircleIcon } from './icon';
@@ -22,7 +22,7 @@ function describe(selection: RecordingSelection): string {
   if (selection === undefined) return kAllRecordingsSelectedText;
   if (!isRecordingSet(selection)) return kNoneSelectedText;
   const ids = [selection].flat();
-  return ids.length === 1 ? nameFromRecordingId(ids[0]) : `${ids.length} recordings selected`;
+  return ids.length === 1 ? nameOfRecording(ids[0]) : `${ids.length} recordings selected`;
 }
 
 interface SelectedRecordingTextProps {

@@ -8,6 +8,7 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { getServicesAccess, type ServiceGlobal } from 'libs/service-api/services';
 import { runUserAction, userAction } from 'libs/undohistory';
 import type { IdOf } from 'libs/utility/id-of';
+import { isPromise } from 'libs/utility/promise-util';
 import {
   getErrorObject,
   type HowToHandle,
@@ -19,6 +20,7 @@ import { ProjectLayout } from 'libs/varn-layout/project-layout';
 import { log } from 'libs/varn-log/log';
 import { getOrCreateRecordingsFolder, getProjectFolderPath } from 'libs/varn-projects/projects-util';
 import { desiredRecordingIdFromName } from 'libs/varn-recordings/recording-name-utils';
+import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { type AnyUIStore, getUIStore } from 'libs/varn-state/ui-store-access';
 import { DriveType, gCreateProjectSys, getDriveType, type ZorbelProject } from 'libs/zorbel';
@@ -406,11 +408,17 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
       }),
     );
   @userAction uaSetRecordingName(recordingHolder: RecordingHolder, name: string) {
-    return this.onceMade(recordingHolder, () => {
+    const makeAction = () => {
       const { recordingId: originalId } = recordingHolder;
       const recordingId = desiredRecordingIdFromName(name, originalId);
       return new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
-    });
+    };
+    const made = this.onceMade(recordingHolder, makeAction);
+    if (isPromise(made)) {
+      const end = wishedNames.add(recordingHolder, makeAction());
+      made.then(end, end);
+    }
+    return made;
   }
   /** Its file has left the former name to another program. */
   @userAction uaFollowRecordingFile(recordingHolder: RecordingHolder, recordingId: string) {

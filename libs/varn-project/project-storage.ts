@@ -19,6 +19,7 @@ import {
   kDepartedStreamName,
   kLegacyHistoryStreamName,
   kSnapshotStreamName,
+  kWishedNamesStreamName,
 } from './stream-names';
 
 /** The root of the project's document. */
@@ -26,6 +27,8 @@ export interface StoredDocument {
   preSerialize(): Promise<void>;
   write(): object;
 }
+
+const WishedNamesSchema = z.array(z.object({ recordingId: z.string(), name: z.string(), date: z.string() }));
 
 /**
  * The open project file. What is written to it takes effect with the next commit, all of it together; a crash before that
@@ -82,6 +85,15 @@ export class ProjectStorage {
 
   readDepartedIds(): string[] {
     return z.array(z.string()).catch([]).parse(this.readJson(kDepartedStreamName));
+  }
+
+  /** Of recordings whose files do not have them yet. */
+  writeWishedNames(names: z.infer<typeof WishedNamesSchema>): Promise<void> {
+    return this.writeText(kWishedNamesStreamName, JSON.stringify(names));
+  }
+
+  readWishedNames(): z.infer<typeof WishedNamesSchema> {
+    return WishedNamesSchema.catch([]).parse(this.readJson(kWishedNamesStreamName));
   }
 
   /** Each is read when it is asked for. */

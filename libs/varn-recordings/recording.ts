@@ -37,13 +37,13 @@ import { MessagesOfDevices } from './messages-of-devices';
 import { RecordingPersistableBase, RecordingPersistState } from './recording-base';
 import type { RecordingPlugin, SamplingEventsListener } from './recording-interfaces';
 import { RecordingMetadataKeyCache } from './recording-metadata-key-cache';
-import { nameFromRecordingId } from './recording-name-utils';
 import { readRecording, readRecordingSettings } from './recording-persist/read-recording';
 import { RecordingPersistenceContextImpl } from './recording-persist/recording-persistence-context';
 import { writeRecording, writeRecordingSettings } from './recording-persist/write-recording';
 import { SamplingStatus, SessionRecording } from './sampling';
 import { SamplingListeners } from './sampling-listeners';
 import { getStopInformation } from './stop-information';
+import { nameOfRecording } from './wished-names';
 
 export interface CloneRecordingOptions {
   /** Else only what a new recording needs to be set up like this one. */
@@ -254,7 +254,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     this.dataset.id = id;
   }
   get name(): string {
-    return nameFromRecordingId(this.id);
+    return nameOfRecording(this.id);
   }
 
   // Sampling

@@ -16,7 +16,7 @@ import type {
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
 import { Recording } from 'libs/varn-recordings/recording';
 import { makeMetadataAccess } from 'libs/varn-recordings/recording-metadata-key-cache';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import type { SessionResult } from 'libs/zorbel/zorbel-project';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { action, observable, observableRef, runInAction } from 'mobx';
@@ -91,7 +91,7 @@ export class RecordingHolder implements HolderInProject {
     });
   }
   get name(): string {
-    return nameFromRecordingId(this.id);
+    return nameOfRecording(this.id);
   }
   get lastGoodFullPath(): Path | undefined {
     return this.pLastGoodProjectPath && getPath().join(this.pLastGoodProjectPath, this.id);

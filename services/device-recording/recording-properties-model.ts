@@ -63,8 +63,6 @@ type Owner = RecordingHolder | ComingRecording;
 export class RecordingPropertiesModel {
   /** Holds for one recording, until that gets another name from anywhere, be it the first one. */
   @observableRef private accessor typedName: { owner: Owner; before: string | undefined; name: string } | undefined;
-  /** The last one that was handed over, until its drive has it. */
-  private nameUnderWay: { owner: Owner; name: string } | undefined;
   /** The last one that was given, until the recording has it. */
   @observableRef private accessor subjectUnderWay: { owner: Owner; subject: SubjectDescriptor } | undefined;
   private pendingRename: { timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
@@ -127,7 +125,7 @@ export class RecordingPropertiesModel {
   private get ownName(): string | undefined {
     return (this.activeRecordingHolder ?? this.coming)?.name;
   }
-  /** Typed, and perhaps not the recording's yet. */
+  /** Typed, and not given to the recording yet. */
   private get cachedName(): string | undefined {
     const { owner, before, name } = this.typedName ?? {};
     return owner && owner === this.owner && (before ?? this.ownName) === this.ownName ? name : undefined;
@@ -144,17 +142,12 @@ export class RecordingPropertiesModel {
     if (!owner) return;
     const typed = name.trim() ? { owner, before: this.isOnItsWay ? undefined : ownName, name } : undefined;
     this.setTypedName(typed);
-    const { nameUnderWay } = this;
-    const nextName = nameUnderWay?.owner === owner ? nameUnderWay.name : ownName;
-    if (name === nextName || getRecordingNameTrouble(name)) return;
+    if (name === ownName || getRecordingNameTrouble(name)) return;
     const run = () => {
       this.cancelRename();
-      const underWay = { owner, name };
-      this.nameUnderWay = underWay;
-      onceThere(async holder => {
-        await invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name));
-        if (this.nameUnderWay === underWay) this.nameUnderWay = undefined;
-        // It may have kept its own.
+      onceThere(holder => {
+        void invokeAsyncUserAction(() => this.project.uaSetRecordingName(holder, name));
+        // The recording shows it. The user may have typed on meanwhile.
         if (this.typedName?.owner === owner && this.typedName.name === name) this.setTypedName(undefined);
       });
     };

@@ -12,7 +12,9 @@ import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware'
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
+import { when } from 'mobx';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ServiceImpl } from './device-recording-service';
@@ -57,6 +59,7 @@ afterEach(async () => {
   await session.close();
 });
 
+const namesOf = (all: readonly { name: string }[]) => all.map(({ name }) => name);
 const click = (element: Element) => act(async () => void fireEvent.click(element));
 const type = (element: Element, text: string) =>
   act(async () => void fireEvent.change(element, { target: { value: text } }));
@@ -71,7 +74,7 @@ test('a name that is typed becomes the name of the file once, when it has come t
   expect([model.getRecordingName, recording.name === 'Rat']).toEqual(['Rat', false]);
   await vi.advanceTimersByTimeAsync(2000);
   vi.useRealTimers();
-  await vi.waitFor(() => expect(recording.name).toBe('Rat'));
+  await vi.waitFor(() => expect(recording.id).toBe('Recordings/Rat.vtxrec'));
   model.setRecordingName('Rat', true);
   model.setRecordingName('', true);
   expect(rename).toHaveBeenCalledOnce();
@@ -97,6 +100,36 @@ test('the last name that is typed counts, also while the drive is still at the o
   await Promise.all(rename.mock.results.map(({ value }) => value));
   await vi.waitFor(() => expect([recording.name, model.getRecordingName]).toEqual([name, name]));
   expect(project.recordings.recordingHolders.map(holder => holder.recordingId)).toEqual([`Recordings/${name}.vtxrec`]);
+});
+
+test('names are shown everywhere from when they are given, however late the drive is, unless no file can get them', async () => {
+  await project.createSession();
+  const { recordingHolders: holders, openedRecordings } = project.recordings as Recordings;
+  const shown = () => [holders, openedRecordings, openedRecordings.map(({ dataset }) => dataset.metadata)].map(namesOf);
+  const ids = holders.map(({ recordingId }) => recordingId);
+  const former = namesOf(holders);
+  const renames = holders.map((holder, i) => project.uaSetRecordingName(holder, `Rat ${i}`));
+  expect([shown(), holders.map(({ recordingId }) => recordingId)]).toEqual([Array(3).fill(['Rat 0', 'Rat 1']), ids]);
+  await Promise.all(renames);
+  expect(holders.map(({ recordingId }) => recordingId)).toEqual(ids.map((_, i) => `Recordings/Rat ${i}.vtxrec`));
+
+  vi.spyOn(project, 'freeName').mockRejectedValueOnce(new Error('The drive is gone.'));
+  const failed = project.uaSetRecordingName(holders[0]!, former[0]!);
+  expect(model.getRecordingName).toBe(former[0]);
+  await expect(failed).rejects.toThrow('The drive is gone.');
+  expect(shown()).toEqual(Array(3).fill(['Rat 0', 'Rat 1']));
+  resetNotificationsStore();
+});
+
+test('a recording that is still being made has the name that it is given', async () => {
+  const made = project.createSession();
+  await when(() => project.recordings.recordingHolders.length > 1);
+  const [, holder] = (project.recordings as Recordings).recordingHolders;
+  expect(session.actionsHistory?.whenMade(holder!)).toBeDefined();
+  const renamed = project.uaSetRecordingName(holder!, 'Rat');
+  expect(holder?.name).toBe('Rat');
+  await Promise.all([made, renamed]);
+  expect([holder?.recordingId, holder?.name]).toEqual(['Recordings/Rat.vtxrec', 'Rat']);
 });
 
 test('the name is that of the recording that is shown, whatever was typed for another one', async () => {

@@ -7,6 +7,7 @@ import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { runUserAction } from 'libs/undohistory';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { when } from 'mobx';
 import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -117,6 +118,7 @@ test('from a new project to one that is opened again, and the same cut off at an
   for (const { folder: image, step, seconds } of images) {
     const at = `image ${image.replace(/.* /, '')} in step ${step}`;
     const recovered = await Session.open(mainWindow, image);
+    await when(() => !recovered.history.actionInProgress); // a recording gets the name that the end has kept from it
     expect(stories.slice(step - 1, step + 1), at).toContain(recovered.story);
     const found = recovered.opened.find(({ name }) => name !== 'Rat 2');
     const [length = 0, ...others] = found?.dataset.blockLengths ?? [3000];

@@ -1,6 +1,7 @@
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
 import { normaliseName } from 'libs/utility/alike-names';
 import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
@@ -43,13 +44,24 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   async do(restoring = false): Promise<void> {
     if (this.prospective) return;
     const project = this.getProject();
-    const holder = await this.findRecording();
     if (restoring) {
+      await this.findRecording();
       project.datasetPaths.applyRenameToMapOnly(this.originalId, this.recordingId, true);
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    if (this.followsFile) return this.renameInTurn(holder, () => this.recordingId);
+    if (this.followsFile) return this.renameInTurn(await this.findRecording(), () => this.recordingId);
+    const isOver = wishedNames.add(this.requireHolder(), this);
+    try {
+      await this.renameFile();
+    } finally {
+      isOver();
+    }
+  }
+
+  private async renameFile(): Promise<void> {
+    const project = this.getProject();
+    const holder = await this.findRecording();
     // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
     const chooseId = () =>
       freeRecordingId(
@@ -77,9 +89,14 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     });
   }
 
-  private async findRecording(): Promise<RecordingHolder> {
+  private requireHolder(): RecordingHolder {
     const holder = this.getProject().recordings.getRecordingHolder(this.originalId);
     if (!holder) throw new Error(`cannot rename unknown recording: ${this.originalId}`);
+    return holder;
+  }
+
+  private async findRecording(): Promise<RecordingHolder> {
+    const holder = this.requireHolder();
     holder.enableRetryOpen(); // it may have failed because the file had another name
     if (!(await holder.readRecording())) throw new Error(`cannot rename missing recording: ${holder.recordingId}`);
     return holder;

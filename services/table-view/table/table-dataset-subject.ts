@@ -1,5 +1,5 @@
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { z } from 'zod';
 
 /** Stored number: never change it. */
@@ -34,7 +34,7 @@ export class TableDatasetSubject extends SubjectDescriptor {
   }
 
   get recordingName(): string {
-    return nameFromRecordingId(this.recordingId);
+    return nameOfRecording(this.recordingId);
   }
   override get displayName(): string {
     return this.hasSubject ? `${this.name} (${this.recordingName})` : this.recordingName;
