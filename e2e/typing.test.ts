@@ -63,7 +63,7 @@ test('a new recording can be named and started from the moment at which it is as
 test('what is pressed gets the click, also when the end of the typing has moved it', async () => {
   const app = await startApp();
   await app.menu('File', 'New Recording');
-  await app.seeText('Recording 2');
+  await app.seeText('Chart View:\nRecording 2');
   const name = await app.find('Recording name', 'textbox');
   await name.click({ count: 3 });
   await app.type('Before the others');

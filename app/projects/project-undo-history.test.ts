@@ -396,7 +396,8 @@ test('a rename keeps nobody waiting for its drive, and what is done meanwhile is
 
   path = makeProjectFilePath(killed, 'Study');
   await open();
-  expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Mouse.vtxrec', ['meanwhile'], []]);
+  await expect.poll(() => recording.id).toBe('Recordings/Mouse.vtxrec'); // the project has opened without waiting for it
+  expect([recording.notes, getReports()]).toEqual([['meanwhile'], []]);
   while (history().canUndo) await history().undo();
   expect([recording.id, recording.notes, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', [], []]);
 });
