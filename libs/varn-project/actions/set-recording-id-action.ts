@@ -49,7 +49,11 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    if (this.followsFile) return this.renameInTurn(holder, () => this.recordingId);
+    if (this.followsFile) {
+      const { originalId, recordingId } = this;
+      // The user may have renamed it meanwhile, and its file with it.
+      return this.renameInTurn(holder, () => (holder.recordingId === originalId ? recordingId : holder.recordingId));
+    }
     // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
     const chooseId = () =>
       freeRecordingId(
