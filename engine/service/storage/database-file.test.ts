@@ -3,7 +3,8 @@ import path from 'node:path';
 import Database from 'better-sqlite3';
 import { getHost } from 'shell/host/current-host';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
-import { DatabaseFile } from './database-file';
+import { MemoryBudget } from '../memory-budget';
+import { DatabaseFile, giveName } from './database-file';
 
 test('a drive with hardly any room left gets back what was deleted, in smaller steps', () => {
   const file = DatabaseFile.create(path.join(getHost().facts.documents, 'a.vtxrec'));
@@ -77,6 +78,101 @@ describe('on a copy of a whole drive, or one that does not say when files were m
     else write(file, 'back');
     file.close();
   });
+});
+
+test('a drive that numbers a file anew while nobody has it open, as memory sticks do, is none that others have changed', () => {
+  const file = DatabaseFile.create(path.join(getHost().facts.documents, 'stick.vtxrec'));
+  file.onLeft = () => expect.unreachable();
+  const memory = new MemoryBudget(1e6);
+  file.countIn(memory);
+  const write = (name: string) =>
+    file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
+  write('before');
+  const { statSync } = fs;
+  const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
+    const status = statSync(...args) as fs.Stats | undefined;
+    return status && args[0] === file.path ? Object.assign(status, { ino: 1 }) : status;
+  }) as typeof fs.statSync);
+  onTestFinished(() => void stat.mockRestore());
+  memory.keep(1e6, () => {}); // others need the room of the connection
+  write('after');
+  file.close();
+});
+
+test('a file that others replace while a slow drive still writes it is left to them, and nothing is missing in the new one', () => {
+  const place = path.join(getHost().facts.documents, 'slow.vtxrec');
+  const file = DatabaseFile.create(place);
+  const write = (name: string, replace = () => {}) =>
+    file.transaction(() => {
+      file.prepare('insert into stream (name) values (?)').run(name);
+      replace();
+    });
+  write('before');
+  fs.copyFileSync(place, `${place}.theirs`);
+  const theirs = fs.readFileSync(place);
+  write('meanwhile', () => fs.renameSync(`${place}.theirs`, place));
+  write('after');
+  expect(fs.readFileSync(place).equals(theirs)).toBe(true);
+  expect(file.prepare('select name from stream').pluck().all()).toEqual(['before', 'meanwhile', 'after']);
+  file.close();
+});
+
+test('nothing is made in a project that somebody else has open where ours was', () => {
+  const folder = (name: string) => fs.mkdtempSync(path.join(getHost().facts.documents, name));
+  const [ours, theirs] = ['ours-', 'theirs-'].map(name => DatabaseFile.create(path.join(folder(name), 'a.vtxrec')));
+  const place = path.dirname(ours!.path);
+  fs.renameSync(place, `${place} away`);
+  fs.renameSync(path.dirname(theirs!.path), place);
+  const insert = "insert into stream (name) values ('a')";
+  expect(() => ours!.transaction(() => ours!.prepare(insert).run())).toThrow('was moved or removed');
+  expect(fs.readdirSync(place)).toEqual(['a.vtxrec', 'a.vtxrec.lock']);
+  ours!.close();
+  theirs!.close();
+});
+
+test('a file that is renamed after a commit that has failed half-way is as it was before that commit', () => {
+  const folder = getHost().facts.documents;
+  const [place, next] = [path.join(folder, 'failed.vtxrec'), path.join(folder, 'renamed.vtxrec')];
+  const file = DatabaseFile.create(place);
+  const memory = new MemoryBudget(1e6);
+  file.countIn(memory);
+  const fill = (byte: number) => {
+    const insert = 'insert or replace into chunk (series, level, position, items) values (1, 1, ?, ?)';
+    for (let position = 0; position < 30; position++)
+      file.prepare(insert).run(position, new Uint8Array(50_000).fill(byte));
+  };
+  file.transaction(() => fill(1));
+  file.prepare('pragma cache_size = 10').run(); // writes before the commit
+  const half = new Map<string, Buffer>();
+  const fail = () => {
+    fill(2);
+    for (const one of [place, `${place}-journal`]) half.set(one, fs.readFileSync(one));
+    throw new Error('The drive is gone.');
+  };
+  expect(() => file.transaction(fail)).toThrow('The drive is gone.');
+  memory.keep(1e6, () => {});
+  for (const [one, bytes] of half) fs.writeFileSync(one, bytes);
+
+  file.moveTo(next, () => giveName(place, next));
+  const items = file.prepare('select items from chunk').pluck().all() as Uint8Array[];
+  expect(items.map(([first]) => first)).toEqual(Array(30).fill(1));
+  file.close();
+});
+
+test('a file that others have changed is not taken for ours when its folder is renamed', () => {
+  const folder = fs.mkdtempSync(path.join(getHost().facts.documents, 'project-'));
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const write = (name: string) =>
+    file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
+  fs.copyFileSync(file.path, `${file.path}.older`);
+  write('before');
+  fs.renameSync(`${file.path}.older`, file.path);
+  const theirs = fs.readFileSync(file.path);
+  const next = path.join(`${folder} renamed`, 'a.vtxrec');
+  file.moveTo(next, () => fs.renameSync(folder, path.dirname(next)));
+  write('after');
+  expect(fs.readFileSync(next).equals(theirs)).toBe(true);
+  file.close();
 });
 
 test('others may write a new file as the system says, also its lock', () => {

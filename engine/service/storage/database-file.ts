@@ -17,7 +17,7 @@ import {
   onlyToRead,
   openedToRead,
 } from './may-write';
-import { freeFileName, identityOf, makeEmpty, makeFolderFor } from './project-paths';
+import { freeFileName, makeEmpty, makeFolderFor, removeIfPossible } from './project-paths';
 import { kApplicationId, kFileVersion, kPageSize, kSchema } from './schema';
 
 /** A moment's work. */
@@ -53,8 +53,6 @@ export class DatabaseFile {
   private memory: MemoryBudget | undefined;
   private kept: Kept | undefined;
   private mark: FileMark;
-  /** Of the file that the connection has open, whatever stands under its name by now. */
-  private place: string | undefined;
   /** Each commit takes long: only what has to be written should be. */
   isSlow = false;
   /** A commit is about to begin, or over: it takes as long as the drive wants. */
@@ -69,7 +67,6 @@ export class DatabaseFile {
     readonly isReadOnly: boolean,
   ) {
     this.mark = new FileMark(filePath, isReadOnly);
-    this.place = identityOf(filePath);
   }
 
   get path(): string {
@@ -127,7 +124,7 @@ export class DatabaseFile {
 
   /** Its folder or drive is gone, and perhaps another one there. */
   get isAway(): boolean {
-    return !this.mark.isLost(this.filePath) && !this.mark.isOn(this.filePath);
+    return this.mark.isAway(this.filePath);
   }
 
   prepare(sql: string): Database.Statement {
@@ -168,7 +165,7 @@ export class DatabaseFile {
       // From its beginning nobody else reads the file, or the work would be in vain.
       this.connect().transaction(writeIfSame).exclusive();
     });
-    this.mark.noteChanges(this.filePath);
+    this.mark.noteEnd(this.filePath);
   }
 
   /** Another one when somebody else has written the file. */
@@ -183,8 +180,9 @@ export class DatabaseFile {
 
   private isOthers(): boolean {
     try {
-      if (this.mark.isLost(this.filePath)) return true;
-      this.lock = this.lock?.renew();
+      if (this.isAway) return false;
+      if (this.mark.isLost(this.filePath, this.connection !== undefined)) return true;
+      this.renewLock();
       return false;
     } catch (error) {
       return error instanceof ZorbelError && error.code === 'LOCKED';
@@ -193,8 +191,8 @@ export class DatabaseFile {
 
   /** The new file has all that can still be read, which is the whole of one that was only removed or replaced. */
   private goOnBeside(): void {
-    const { filePath: from, connection, place } = this;
-    const isWhole = (connection !== undefined && identityOf(from) !== place) || this.mark.isOn(from);
+    const { filePath: from, connection, mark } = this;
+    const isWhole = (connection !== undefined && !mark.isInPlace(from)) || mark.isOn(from);
     const file = freeFileName(from);
     const lock = file === from ? this.lock?.renew() : FileLock.take(file);
     const unfinished = `${file}.tmp`;
@@ -202,7 +200,7 @@ export class DatabaseFile {
       copyDatabase(connection ?? from, unfinished, isWhole);
       giveName(unfinished, file);
     } catch (error) {
-      fs.rmSync(unfinished, { force: true });
+      removeIfPossible(unfinished);
       if (file !== from) lock?.release();
       throw describe(error, file);
     }
@@ -263,11 +261,15 @@ export class DatabaseFile {
 
   /** Lets go of the file while `move` runs, since a database does not survive a rename under its feet. */
   moveTo(file: string, move: () => void): void {
+    // A commit that has failed may have left its journal, which would not find the file any more: reading rolls it back.
+    const hasJournal = fs.statSync(`${this.filePath}-journal`, { throwIfNoEntry: false }) !== undefined;
+    if (!this.isReadOnly && hasJournal) this.read(() => this.readVersion());
+    const isOthers = this.mark.isLost(this.filePath, this.connection !== undefined);
     this.letGo();
     try {
       move();
       this.filePath = file;
-      this.mark.noteChanges(file);
+      if (!isOthers) this.mark.noteChanges(file); // else the next commit leaves it to them
     } finally {
       if (!this.isReadOnly) this.lock = FileLock.take(this.filePath);
     }
@@ -295,11 +297,15 @@ export class DatabaseFile {
   /** The drive may have been away since: the system forgets its locks, and perhaps a copy from last week is there. */
   private reconnect(): Database.Database {
     if (!this.mark.isOn(this.filePath)) throw movedOrRemoved(this.filePath);
-    if (!this.isReadOnly) this.lock = this.lock?.renew() ?? FileLock.take(this.filePath);
+    if (!this.isReadOnly) this.renewLock();
     const connection = connect(this.filePath, this.isReadOnly);
     this.mark.noteChanges(this.filePath);
-    this.place = identityOf(this.filePath);
     return connection;
+  }
+
+  /** Fails when somebody else has the file by now. */
+  private renewLock(): void {
+    this.lock = this.lock?.renew() ?? FileLock.take(this.filePath);
   }
 
   private mostBytes(): number {

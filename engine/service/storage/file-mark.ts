@@ -5,17 +5,19 @@ import { identityOf } from './project-paths';
 
 /**
  * Knows a database again, and tells it from another one that may stand in its place by now: one made at another time, changed by another
- * program, or the same as it was last week, as on a copy of the whole drive. Numbers of files tell nothing of a drive that was away, since
- * drives may give new ones each time they are connected.
+ * program, or the same as it was last week, as on a copy of the whole drive.
+ *
+ * The number of a file stays the same only while somebody has it open. Some drives give it another one later, as memory sticks do, and
+ * some name another time at which it was made whenever somebody has looked at it. One of the two is enough to know it again.
  */
 export class FileMark {
-  /** Zero where the drive does not say. Some name the last change instead. */
+  /** Zero where the drive does not say. */
   private madeAt = 0;
   private changes = 0;
   private folder: string | undefined;
   private place: string | undefined;
-  /** A commit has begun and not ended well: it may have got there all the same, in part or as a whole. */
-  private isInDoubt = false;
+  /** Commits that have begun and of which nobody knows how they ended: each may have got there, in part or as a whole. */
+  private inDoubt = 0;
 
   /** What is only read others may change meanwhile. */
   constructor(
@@ -26,7 +28,7 @@ export class FileMark {
     this.noteChanges(file);
   }
 
-  /** Called after each commit, after a rename, and when a commit may have been rolled back. */
+  /** Called after a rename, and when a commit may have been rolled back. */
   noteChanges(file: string): void {
     if (this.isReadOnly) return;
     const status = fs.statSync(file, { throwIfNoEntry: false });
@@ -36,30 +38,51 @@ export class FileMark {
     this.changes = changes;
     this.folder = identityOf(path.dirname(file));
     this.place = identityOf(file);
-    this.isInDoubt = false;
+    this.inDoubt = 0;
   }
 
   noteBeginning(): void {
-    this.isInDoubt = true;
+    this.inDoubt++;
+  }
+
+  /** Of a commit that has succeeded. On a slow drive others have had time to put another file there meanwhile. */
+  noteEnd(file: string): void {
+    try {
+      if (this.isInPlace(file)) this.noteChanges(file);
+    } catch {
+      // The drive has gone just after it. The next look tells.
+    }
+  }
+
+  /** The very file, whatever is in it by now. Can be told only while somebody has it open. */
+  isInPlace(file: string): boolean {
+    return identityOf(file) === this.place;
   }
 
   isOn(file: string): boolean {
-    if (fs.statSync(file, { throwIfNoEntry: false })?.birthtimeMs !== this.madeAt) return false;
-    return this.isReadOnly || this.isUnchanged(countChanges(file));
+    return this.compare(file) === 'same';
   }
 
-  /**
-   * Somebody has removed, replaced or changed it. With a drive that is away its folder is, too, and both come back. When it was made says
-   * nothing here: some drives name another time whenever somebody has only looked at the file.
-   */
-  isLost(file: string): boolean {
-    if (this.folder === undefined || identityOf(path.dirname(file)) !== this.folder) return false;
-    if (!fs.existsSync(file)) return true;
+  /** Neither its folder nor the file is where it was: its drive is away, and perhaps another one there. */
+  isAway(file: string): boolean {
+    return !this.isInFolder(file) && !this.isOn(file);
+  }
+
+  /** Somebody has removed, replaced or changed it. With a drive that is away its folder is, too, and both come back. */
+  isLost(file: string, isOpen: boolean): boolean {
+    return this.isInFolder(file) && (this.compare(file) === 'other' || (isOpen && !this.isInPlace(file)));
+  }
+
+  private isInFolder(file: string): boolean {
+    return this.folder !== undefined && identityOf(path.dirname(file)) === this.folder;
+  }
+
+  private compare(file: string): 'same' | 'other' | 'unreadable' {
+    const status = fs.statSync(file, { throwIfNoEntry: false });
+    if (!status || (status.birthtimeMs !== this.madeAt && !this.isInPlace(file))) return 'other';
+    if (this.isReadOnly) return 'same';
     const changes = countChanges(file);
-    return changes !== undefined && !(this.isUnchanged(changes) && identityOf(file) === this.place);
-  }
-
-  private isUnchanged(changes: number | undefined): boolean {
-    return changes === this.changes || (this.isInDoubt && changes === this.changes + 1);
+    if (changes === undefined) return 'unreadable';
+    return changes >= this.changes && changes <= this.changes + this.inDoubt ? 'same' : 'other';
   }
 }

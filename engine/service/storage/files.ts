@@ -332,9 +332,9 @@ export class Files {
   renameRecording(folder: string, from: string, to: string, number?: number): string {
     const whyNotMade = number === undefined ? undefined : this.stores.notMade.get(number);
     if (whyNotMade) throw whyNotMade; // what lies under its name is another file
-    // Its file may have left its name to another one by itself.
-    const own = number === undefined ? undefined : this.entries.get(number)?.file.database.path;
-    const source = own ?? resolveRecording(folder, from);
+    const database = number === undefined ? undefined : this.entries.get(number)?.file.database;
+    database?.leaveToOthers(); // what they have put there keeps its name
+    const source = database?.path ?? resolveRecording(folder, from);
     const target = freeFileName(resolveRecording(folder, to), source);
     if (target !== source) {
       // Nobody has it open, another program included, and a crash has left nothing beside it that belongs to its name.
@@ -358,7 +358,9 @@ export class Files {
   }
 
   renameProject(number: number, target: string): string {
-    const source = this.get(number).database.path;
+    const { database } = this.get(number);
+    database.leaveToOthers();
+    const source = database.path;
     if (target === source) return target;
     const [sourceFolder, targetFolder] = [path.dirname(source), path.dirname(target)];
     const isTaken = (to: string, from: string) => fs.existsSync(to) && !isSameFile(to, from);

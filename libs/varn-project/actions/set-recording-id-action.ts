@@ -50,7 +50,12 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    if (this.followsFile) return this.renameInTurn(await this.findRecording(), () => this.recordingId);
+    if (this.followsFile) {
+      const holder = await this.findRecording();
+      const { originalId, recordingId } = this;
+      // The user may have renamed it meanwhile, and its file with it.
+      return this.renameInTurn(holder, () => (holder.recordingId === originalId ? recordingId : holder.recordingId));
+    }
     const isOver = wishedNames.add(this.requireHolder(), this);
     try {
       await this.renameFile();
