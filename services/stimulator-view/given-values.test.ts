@@ -4,23 +4,16 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ProtocolVariable } from './protocol-variables';
 import { StimulatorModel } from './stimulator-model';
 import type { StimulatorProtocol } from './stimulator-protocol';
-import { openStimulator, type TestStimulator } from './testing/protocols';
+import { openProtocol, type TestStimulator } from './testing/protocols';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
 let here: TestStimulator;
 let protocol: StimulatorProtocol;
 beforeEach(async () => {
-  here = await openStimulator();
-  await here.model.uaCreateNewProtocol();
-  protocol = here.model.mostRecentProtocol!;
-  await protocol.uaTieOutput(here.outputs[0]!);
-  await protocol.uaEnable();
+  ({ here, protocol } = await openProtocol());
 });
-afterEach(async () => {
-  await here.recording.setSampling(false);
-  await here.dispose();
-});
+afterEach(() => here.dispose());
 
 const parameter = (name: string) => protocol.activeStage.activeWaveformSettings!.get(name)!;
 const given = (name: string, { waveformCalculationFunction } = protocol) => waveformCalculationFunction.getValue(name);

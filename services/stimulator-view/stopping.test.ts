@@ -23,7 +23,7 @@ import { AddAnnotationsType, OutputMode } from './stimulator-enums';
 import { StimulatorModel } from './stimulator-model';
 import type { StimulatorProtocol } from './stimulator-protocol';
 import { addWaveforms } from './testing/load-waveforms';
-import { openStimulator, type TestStimulator } from './testing/protocols';
+import { openProtocol, type TestStimulator } from './testing/protocols';
 import { describeMissingPause } from './waveform-timing';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
@@ -33,16 +33,9 @@ const kSecondCurrentReadback = '7';
 let here: TestStimulator;
 let protocol: StimulatorProtocol;
 beforeEach(async () => {
-  here = await openStimulator();
-  await here.model.uaCreateNewProtocol();
-  protocol = here.model.mostRecentProtocol!;
-  await protocol.uaTieOutput(here.outputs[0]!);
-  await protocol.uaEnable();
+  ({ here, protocol } = await openProtocol());
 });
-afterEach(async () => {
-  await here.recording.setSampling(false);
-  await here.dispose();
-});
+afterEach(() => here.dispose());
 
 async function sample(): Promise<void> {
   const started = here.recording.setSampling(true);

@@ -2,6 +2,7 @@
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
+import { requireExists } from 'libs/utility/assert';
 import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { Recording } from 'libs/varn-recordings/recording';
@@ -9,6 +10,7 @@ import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-re
 import { makeOutputProxyInfos, type OutputProxyInfo } from 'libs/zorbel-sys/zorbel-types';
 import { StimulatorModel } from '../stimulator-model';
 import { StimulatorProjectModel } from '../stimulator-project-model';
+import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kStimulatorModelExtensionId } from '../util/stimulator-model-access';
 import { kStimulatorViewIdentifier } from '../util/stimulator-types-and-utilities';
 import { loadShippedWaveformsHere } from './load-waveforms';
@@ -52,4 +54,19 @@ export async function openStimulator(serial = 'RSER-0002', record?: object): Pro
     await engine.stop();
   };
   return { engine, recording, model, history, outputs, dispose };
+}
+
+/** With a protocol that is enabled and has the first output. Its recording stops with it. */
+export async function openProtocol(): Promise<{ here: TestStimulator; protocol: StimulatorProtocol }> {
+  const stimulator = await openStimulator();
+  const { model, outputs, recording } = stimulator;
+  await model.uaCreateNewProtocol();
+  const protocol = requireExists(model.mostRecentProtocol);
+  await protocol.uaTieOutput(requireExists(outputs[0]));
+  await protocol.uaEnable();
+  const dispose = async () => {
+    await recording.setSampling(false);
+    await stimulator.dispose();
+  };
+  return { here: { ...stimulator, dispose }, protocol };
 }
