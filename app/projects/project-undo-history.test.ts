@@ -383,7 +383,11 @@ test('a rename keeps nobody waiting for its drive, and what is done meanwhile is
   });
   const waitedFor = vi.spyOn(engine.connection, 'ask');
   const [holder] = projectModel!.recordings.recordingHolders;
-  const renamed = Promise.all(['Rat', 'Mouse'].map(name => projectModel!.uaSetRecordingName(holder!, name)));
+  const rename = (name: string) => {
+    for (const begun = Date.now(); Date.now() === begun; ); // steps are known by their date, and nobody types two names at once
+    return projectModel!.uaSetRecordingName(holder!, name);
+  };
+  const renamed = Promise.all(['Rat', 'Mouse'].map(rename));
   recording.uaAdd('meanwhile');
   await projectModel!.createSession();
   expect(recording.id, 'while the new recording was made').toBe('Recordings/Recording 1.vtxrec');

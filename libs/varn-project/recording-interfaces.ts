@@ -54,6 +54,8 @@ export interface ProjectDeviceManager {
 export interface ProjectRecording {
   id: string;
   readonly status: 'uninitialized' | 'ready';
+  /** Neither samples nor is about to. */
+  readonly idle: boolean;
   readonly isSampling: boolean;
   readonly dataset: ProjectDataset;
   /** Recordings of the first projects have none. */

@@ -156,6 +156,12 @@ test('a deleted recording returns to its place, or goes to the trash when the pr
   expect(console.error).not.toHaveBeenCalledWith(expect.stringContaining('disposed twice'));
 });
 
+test('a recording that is about to sample stays: it would go on unseen', async () => {
+  const { value: recording } = await project.createSessionAsync();
+  Object.defineProperty(recording, 'idle', { value: false });
+  expect([history.canUndo, history.isNextUndoBlocking]).toEqual([false, true]);
+});
+
 test('a recording that is sampling, or is copied by a schedule, stays', async () => {
   const { value: recording } = await project.createSessionAsync();
   Object.assign(recording, { isSampling: true });

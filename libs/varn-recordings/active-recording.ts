@@ -48,6 +48,8 @@ export async function startOrStop(
   const inTheMaking = getProject()?.recordingInTheMaking;
   const recording = inTheMaking ? ((await inTheMaking).unwrapOr(undefined) as Recording | undefined) : shown;
   if (!recording || recording.isSampling || pressedAt < stoppedAt) return;
+  // An undo may have taken it back meanwhile: nobody would see it, or could stop it.
+  if (inTheMaking && !getProject()?.recordings.openedRecordings.includes(recording)) return;
   const refusal = whyNotToStart(recording);
   if (refusal === undefined) {
     toggle(recording);

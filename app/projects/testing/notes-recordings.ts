@@ -24,6 +24,9 @@ import { observableShallow, runInAction } from 'mobx';
 export class NotesRecording extends Notebook implements ProjectRecording {
   readonly status = 'ready';
   isSampling = false;
+  get idle(): boolean {
+    return !this.isSampling;
+  }
   numBlocks = 0;
   lastAction?: object;
   lastActionType?: ProjectRecording['lastActionType'];

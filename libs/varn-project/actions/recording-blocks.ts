@@ -7,11 +7,12 @@ import type { RecordingHolder } from '../recording-interfaces';
 
 export const blockUndoRedoText = localise('undo-history.disabled-while-sampling', 'Action is disabled while sampling');
 
-/** The reason why the recording can neither leave nor come back. */
+/** The reason why the recording can neither leave nor come back. One that is about to sample would go on unseen. */
 export const whyRecordingMustStay = (
   holder: RecordingHolder | undefined,
   recordingId: string | undefined,
-): string | undefined => (holder?.recording?.isSampling ? blockUndoRedoText : isScheduleSourceRecording(recordingId));
+): string | undefined =>
+  holder?.recording?.idle === false ? blockUndoRedoText : isScheduleSourceRecording(recordingId);
 
 /** A running schedule makes its recordings with the settings of this one. */
 export function isScheduleSourceRecording(recordingId: string | undefined): string | undefined {

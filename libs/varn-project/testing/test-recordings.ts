@@ -137,6 +137,9 @@ function makeRecording(id: string, calls: string[]): TestRecording {
     id,
     status: 'ready',
     isSampling: false,
+    get idle() {
+      return !this.isSampling;
+    },
     isDisposed: false,
     snapshots: 0,
     dataset: {
