@@ -67,6 +67,17 @@ test('a click beside the digits is enough to type', async () => {
   expect(onChange.mock.calls).toEqual([[1.005]]);
 });
 
+test('only keys that it uses are kept from the program', async () => {
+  const arrived: string[] = [];
+  const listen = ({ key }: KeyboardEvent) => arrived.push(key);
+  window.addEventListener('keydown', listen);
+  renderInTheme(<TimeInput valueInSeconds={1} onChange={vi.fn()} />);
+  screen.getByRole('spinbutton').focus();
+  await userEvent.keyboard('1{ArrowUp}x {F4}{Control>} {/Control}');
+  window.removeEventListener('keydown', listen);
+  expect(arrived).toEqual(['F4', 'Control', ' ']);
+});
+
 test('what is being typed is reported when the field goes away', async () => {
   const onChange = vi.fn();
   const { unmount } = renderInTheme(<TimeInput valueInSeconds={0} onChange={onChange} />);

@@ -71,8 +71,10 @@ function TimeInput(props: TimeInputProps) {
   };
 
   const press = (event: KeyboardEvent) => {
-    event.stopPropagation(); // the program's shortcuts are made of the same keys
     const { key } = event;
+    // As in every field: with these one commands the program, and may have to stop something.
+    if (event.ctrlKey || event.altKey || event.metaKey || /^F\d/.test(key)) return;
+    event.stopPropagation(); // shortcuts may be made of the same keys
     if (key === '-') setSign(true);
     else if (key === '+' || key === '=') setSign(false);
     else if (key === 'Home') setCursor(placesOf(segments)[0]);

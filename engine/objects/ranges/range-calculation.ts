@@ -207,13 +207,14 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
     for (const { range } of due) this.open.add(range);
   }
 
-  /** The later its data are, the longer until they are looked for again. */
+  /** Until its end is there, and then the longer, the later its data are. */
   private postpone(range: AskedRange): void {
     const { fillingBlock: block } = this.dataset;
     let askAgainAt = 0;
     if (block) {
-      const late = block.ticks - block.tickWithin(range.endOffset);
-      askAgainAt = block.ticks + Math.max(kNewsSeconds / block.secsPerTick, late / 4);
+      const end = block.tickAt(range.endOffset);
+      const late = block.ticks - end;
+      askAgainAt = Math.max(end, block.ticks + Math.max(kNewsSeconds / block.secsPerTick, late / 4));
     }
     this.early.push({ range, askAgainAt });
     this.tell(kWorking, 0, range.clientState);

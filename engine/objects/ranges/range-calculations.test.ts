@@ -328,10 +328,10 @@ test('results in a block that fills become void from time to time, or when it ha
   for (let tick = 100; tick <= 2000; tick += 100) {
     appendUpTo(writer, kRamp, tick);
     for (const calculation of [often, once]) calculation.queueSetRange(0, 0, -1, 1e9, tick);
-    for (const [name, result] of await takeTold()) if (result === 'working') notices.push([name, tick]);
+    for (const [name, result, flags] of await takeTold()) if (result === 'working' && flags) notices.push([name, tick]);
   }
   writer.end();
-  for (const [name, , flags] of await takeTold()) notices.push([name, flags]);
+  for (const [name, result, flags] of await takeTold()) if (result === 'working') notices.push([name, flags]);
   const ended = Reason.kRangeCalcClearColumn | Reason.kRangeCalcChangedData;
   expect(notices).toEqual([
     ['often', 500],
@@ -363,7 +363,8 @@ test('a table in which nothing passing is wanted gets each value once, as it wil
   for (let tick = 250; tick <= 20_000; tick += 250) {
     appendUpTo(writer, breathing, tick);
     await engine.settle();
-    if (tick % 1000 === 0) askFor(tick);
+    // Every other one ends later than what is there.
+    if (tick % 2000 === 1000) for (const end of [tick, tick + 1000]) askFor(end);
     early.push(...(await takeTold()).filter(isValue).map(([name, value, , , , end]) => [name, end, value, tick]));
   }
   writer.end();

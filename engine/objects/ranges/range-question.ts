@@ -81,7 +81,7 @@ export function makeRangeQuestion(
     for (let index = Math.max(0, range.startBlock); index <= last && index < blocks.length; index++) {
       const block = blocks[index] as Block;
       const left = index === range.startBlock ? block.tickWithin(range.startOffset) : 0;
-      const right = index === last ? block.tickWithin(range.endOffset) : block.ticks;
+      const right = index === last ? endWithin(block, range.endOffset) : block.ticks;
       parts.push({ block, left, right });
     }
     // An end on the line between two blocks takes no part of the block that it only touches.
@@ -117,6 +117,11 @@ export function makeRangeQuestion(
     preset: cycles?.preset ?? '',
     detectionValue: cycles?.value,
   };
+}
+
+/** One that fills may still get there: cut to what it has by now, the range would seem to be complete. */
+function endWithin(block: Block, offset: number): number {
+  return block.isFilling ? Math.max(0, block.tickAt(offset)) : block.tickWithin(offset);
 }
 
 function positionIn(blocks: readonly Block[], blockIndex: number, offset: number): TickPosition {
