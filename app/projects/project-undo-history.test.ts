@@ -13,7 +13,7 @@ import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { doWithStream } from 'libs/zorbel-sys/qel-stream';
 import { when } from 'mobx';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordingStorage } from './recording-storage';
 import { describeRecord } from './same-record';
 import { openMainWindow } from './testing/main-window';
@@ -55,6 +55,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   await session.close();
 });
 
@@ -420,6 +421,65 @@ test('two recordings exchange their names, however late the drive is', async () 
   expect([second!.recordingId, first!.recordingId, getReports()]).toEqual([...ids, []]);
 });
 
+test('recordings that exchange their names have those of each other when the program is killed in the midst', async () => {
+  const { projectModel } = session;
+  await projectModel!.createSession();
+  recording.uaAdd('first');
+  await engine.settle();
+  const images: string[] = [];
+  const keepImage = () => {
+    images.push(`${dirname(path)} killed ${images.length}`);
+    fs.cpSync(dirname(path), images.at(-1)!, { recursive: true });
+  };
+  const { moveTo } = DatabaseFile.prototype;
+  const moved = vi.spyOn(DatabaseFile.prototype, 'moveTo').mockImplementation(function (this: DatabaseFile, ...args) {
+    keepImage();
+    moveTo.apply(this, args);
+    keepImage();
+  });
+  const [first, second] = projectModel!.recordings.recordingHolders;
+  const rename = (holder = first!, name = '') => {
+    for (const begun = Date.now(); Date.now() === begun; ); // steps are known by their date
+    return projectModel!.uaSetRecordingName(holder, name);
+  };
+  await Promise.all([rename(first, 'Rat'), rename(second, 'Recording 1'), rename(first, 'Recording 2')]);
+  moved.mockRestore();
+  await session.close();
+
+  expect(images).toHaveLength(6);
+  for (const image of images) {
+    path = makeProjectFilePath(image, 'Study');
+    await open();
+    const { openedRecordings } = session.projectModel!.recordings as NotesRecordings;
+    const found = openedRecordings.map(({ id, notes }) => [basename(id, '.vtxrec'), ...notes]);
+    expect([found, getReports()], image).toEqual([[['Recording 2', 'first'], ['Recording 1']], []]);
+    await session.close();
+  }
+});
+
+test('a recording whose file is away after a kill gets its new name when it is back', async () => {
+  const { projectModel } = session;
+  const killed = `${dirname(path)} killed`;
+  const { moveTo } = DatabaseFile.prototype;
+  vi.spyOn(DatabaseFile.prototype, 'moveTo').mockImplementationOnce(function (this: DatabaseFile, ...args) {
+    fs.cpSync(dirname(path), killed, { recursive: true });
+    moveTo.apply(this, args);
+  });
+  await projectModel!.uaSetRecordingName(projectModel!.recordings.recordingHolders[0]!, 'Rat');
+  await session.close();
+
+  path = makeProjectFilePath(killed, 'Study');
+  const file = `${killed}/Recordings/Recording 1.vtxrec`;
+  fs.renameSync(file, `${killed}/away`);
+  await open();
+  await session.save();
+  await session.close();
+  fs.renameSync(`${killed}/away`, file);
+  resetNotificationsStore();
+  await open();
+  expect([recording.id, getReports()]).toEqual(['Recordings/Rat.vtxrec', []]);
+});
+
 test('a recording that was given the same name twice has all steps after a kill', async () => {
   const { projectModel } = session;
   const [holder] = projectModel!.recordings.recordingHolders;
@@ -498,7 +558,6 @@ test('where capitals do not count, a recording gets its name back though a later
   vi.spyOn(host, 'exists').mockImplementation(
     file => host.status(file) !== undefined || namesIn(dirname(file)).includes(basename(file).toLowerCase()),
   );
-  onTestFinished(() => void vi.mocked(host.exists).mockRestore());
   const project = session.projectModel!;
   const ids = () => project.recordings.recordingHolders.map(({ recordingId }) => basename(recordingId, '.vtxrec'));
   const [holder] = project.recordings.recordingHolders;

@@ -347,7 +347,10 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   getTakenRecordingIds(): string[] {
     const { unsavedRenames = [] } = getStoredHistory();
     const idsOfRenames = unsavedRenames.flatMap(({ originalId, recordingId }) => [originalId, recordingId]);
-    return [...this.presentIds, ...this.departed.openIds, ...idsOfRenames];
+    const wishedIds = wishedNames.all.map(({ recording, name }) =>
+      desiredRecordingIdFromName(name, recording.recordingId),
+    );
+    return [...this.presentIds, ...this.departed.openIds, ...idsOfRenames, ...wishedIds];
   }
   private get presentIds(): string[] {
     return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);

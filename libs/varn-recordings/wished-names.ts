@@ -14,7 +14,7 @@ interface Wish {
  * from the moment at which they are given, and until then the project's file keeps them (`app/projects/stored-wishes.ts`).
  */
 class WishedNames {
-  /** In the order in which they are carried out. */
+  /** In the order in which they were given: where recordings exchange their names, each step counts. */
   @observableRef private accessor wishes: readonly Wish[] = [];
 
   /** Answers what is to be called when the file has the name, or will not get it. */
@@ -29,9 +29,8 @@ class WishedNames {
     this.set([]);
   }
 
-  /** Of each recording the last one. */
-  get latest(): readonly Wish[] {
-    return this.wishes.filter(wish => wish === this.wishes.findLast(({ recording }) => recording === wish.recording));
+  get all(): readonly Wish[] {
+    return this.wishes;
   }
 
   private set(wishes: readonly Wish[]): void {
@@ -45,6 +44,6 @@ export const wishedNames = new WishedNames();
 
 /** As the user knows the recording. */
 export function nameOfRecording(recordingId: string): string {
-  const wish = wishedNames.latest.find(({ recording }) => recording.recordingId === recordingId);
+  const wish = wishedNames.all.findLast(({ recording }) => recording.recordingId === recordingId);
   return wish?.name ?? nameFromRecordingId(recordingId);
 }

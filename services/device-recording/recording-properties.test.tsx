@@ -121,6 +121,27 @@ test('names are shown everywhere from when they are given, however late the driv
   resetNotificationsStore();
 });
 
+test('a name that was given up is free for the next recording, and one that was given for none, however late the drive is', async () => {
+  await project.createSession();
+  const recordings = project.recordings as Recordings;
+  const [first, second] = recordings.recordingHolders;
+  const rename = (holder = first!, name = '') => project.uaSetRecordingName(holder, name);
+  const renames = [rename(first, 'Recording 3'), rename(first, 'Rat'), rename(second, 'Recording 3')];
+  await Promise.all([...renames, project.createSession()]);
+  expect(namesOf(recordings.recordingHolders)).toEqual(['Rat', 'Recording 3', 'Recording 4']);
+});
+
+test('an undo of a name is shown at once, too', async () => {
+  const former = recording.name;
+  await project.uaSetRecordingName(project.recordings.recordingHolders[0]!, 'Rat');
+  const undone = session.actionsHistory!.undo();
+  expect([recording.name, recording.id]).toEqual([former, 'Recordings/Rat.vtxrec']);
+  await undone;
+  const redone = session.actionsHistory!.redo();
+  expect([recording.name, recording.id]).toEqual(['Rat', `Recordings/${former}.vtxrec`]);
+  await redone;
+});
+
 test('a recording that is still being made has the name that it is given', async () => {
   const made = project.createSession();
   await when(() => project.recordings.recordingHolders.length > 1);

@@ -7,6 +7,7 @@ import {
   fullPathFromRecordingId,
   nameFromRecordingId,
 } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { getHost } from 'shell/host/current-host';
 import { z } from 'zod';
 import { ExportedRecordingSettings } from '../exported-recording-settings';
@@ -39,15 +40,14 @@ export class CreateRecordingAction extends MakeRecordingAction<{ sourceId: strin
   protected readonly addition = copied('CreateRecordingAction');
 
   getDescriptions() {
-    return { short: 'Create recording', long: `with the settings of ${nameFromRecordingId(this.sourceId)}` };
+    return { short: 'Create recording', long: `with the settings of ${nameOfRecording(this.sourceId)}` };
   }
 
   protected async makeRecording(): Promise<RecordingHolder> {
     const project = this.getProject();
     const source = project.recordings.getRecordingHolder(this.sourceId);
     const recording = await source?.readRecording();
-    if (!source || !recording)
-      throw new Error(`The recording "${nameFromRecordingId(this.sourceId)}" cannot be copied`);
+    if (!source || !recording) throw new Error(`The recording "${nameOfRecording(this.sourceId)}" cannot be copied`);
     const { name: newName } = this;
     const fileName = freeRecordingName(project, newName);
     const { recordingHolder, zorbelRecording } = source.cloneZorbelRecording(false, fileName, true);

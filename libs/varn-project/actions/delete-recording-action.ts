@@ -1,7 +1,7 @@
 import { localise } from 'libs/localisation/localise';
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
 import { requireExists } from 'libs/utility/assert';
-import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
@@ -26,7 +26,7 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     return ActionType.DeleteRecording;
   }
   getDescriptions() {
-    return { short: `Remove recording '${nameFromRecordingId(this.recordingId)}'`, long: '' };
+    return { short: `Remove recording '${nameOfRecording(this.recordingId)}'`, long: '' };
   }
   override get blockUndoRedo() {
     return whyRecordingMustStay(this.recordingHolder, this.recordingId) ?? this.whyNewDataMustStay;
@@ -39,7 +39,7 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
       : project?.recordings.getRecordingHolder(recordingId) && !project.findDeletedRecording(recordingId);
     if (!isUndone || !getStoredHistory().hasDataSince?.(this)) return undefined;
     const text = '"${0}" has new data. Remove it in the list of recordings if you want to';
-    return localise('project-actions.remove-again.new-data', text, nameFromRecordingId(recordingId));
+    return localise('project-actions.remove-again.new-data', text, nameOfRecording(recordingId));
   }
 
   async do(restoring = false): Promise<void> {

@@ -5,7 +5,7 @@ import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
-import { inTurn } from './in-turn';
+import { inTurnOfRenames } from './in-turn';
 import { renameSchedulerSourceRecording } from './recording-blocks';
 import { getStoredHistory } from './stored-history';
 
@@ -56,31 +56,25 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       // The user may have renamed it meanwhile, and its file with it.
       return this.renameInTurn(holder, () => (holder.recordingId === originalId ? recordingId : holder.recordingId));
     }
-    const isOver = wishedNames.add(this.requireHolder(), this);
-    try {
-      await this.renameFile();
-    } finally {
-      isOver();
-    }
-  }
-
-  private async renameFile(): Promise<void> {
-    const project = this.getProject();
-    const holder = await this.findRecording();
-    // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
-    const chooseId = () =>
-      freeRecordingId(
-        project.getProjectFolderPath(),
-        project.getKnownRecordingIds(),
-        this.recordingId,
-        holder.recordingId,
-      );
-    await this.renameInTurn(holder, chooseId);
+    await this.whileShown(this.requireHolder(), this.name, async () => {
+      const holder = await this.findRecording();
+      // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
+      const chooseId = () =>
+        freeRecordingId(
+          project.getProjectFolderPath(),
+          project.getKnownRecordingIds(),
+          this.recordingId,
+          holder.recordingId,
+        );
+      await this.renameInTurn(holder, chooseId);
+    });
   }
 
   /** It gets back the name that it had. */
   override async redo(): Promise<void> {
-    await this.renameInTurn(await this.findRecording(), () => this.recordingId);
+    await this.whileShown(this.requireHolder(), this.name, async () =>
+      this.renameInTurn(await this.findRecording(), () => this.recordingId),
+    );
   }
 
   async undo(): Promise<void> {
@@ -88,10 +82,22 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     const project = this.getProject();
     const holder = project.recordings.getRecordingHolder(this.recordingId);
     if (!holder) throw new Error('cannot undo rename of unknown recording');
-    if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
-    await inTurn(holder, async () => {
-      this.originalId = await this.rename(holder, () => this.originalId);
+    await this.whileShown(holder, nameFromRecordingId(this.originalId), async () => {
+      if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
+      await inTurnOfRenames(holder, project.datasetPaths, async () => {
+        this.originalId = await this.rename(holder, () => this.originalId);
+      });
     });
+  }
+
+  /** Nobody waits for a drive to see what a recording is called. */
+  private async whileShown(holder: RecordingHolder, name: string, rename: () => Promise<void>): Promise<void> {
+    const isOver = wishedNames.add(holder, { name, date: this.date });
+    try {
+      await rename();
+    } finally {
+      isOver();
+    }
   }
 
   private requireHolder(): RecordingHolder {
@@ -108,8 +114,9 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   }
 
   private renameInTurn(holder: RecordingHolder, chooseId: () => string): Promise<void> {
-    return inTurn(holder, async () => {
-      const { recordingHolders } = this.getProject().recordings;
+    const { datasetPaths, recordings } = this.getProject();
+    return inTurnOfRenames(holder, datasetPaths, async () => {
+      const { recordingHolders } = recordings;
       if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
       this.originalId = holder.recordingId;
       this.recordingId = await this.rename(holder, chooseId);
@@ -124,13 +131,11 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   private async rename(holder: RecordingHolder, chooseId: () => string): Promise<string> {
     const project = this.getProject();
     const { recordingId: formerId } = holder;
-    await project.datasetPaths.inTurn(async () => {
-      const desiredId = chooseId();
-      if (!this.followsFile) await project.freeName(desiredId);
-      const id = this.freeId(desiredId, formerId);
-      await this.announce(formerId, id);
-      await holder.renameRecording(id, false);
-    });
+    const desiredId = chooseId();
+    if (!this.followsFile) await project.freeName(desiredId);
+    const id = this.freeId(desiredId, formerId);
+    await this.announce(formerId, id);
+    await holder.renameRecording(id, false);
     renameSchedulerSourceRecording(project, formerId, holder.recordingId);
     return holder.recordingId;
   }

@@ -1,4 +1,5 @@
 import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
+import { nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { nameOfRecording } from 'libs/varn-recordings/wished-names';
 import { z } from 'zod';
 
@@ -47,7 +48,9 @@ export class TableDatasetSubject extends SubjectDescriptor {
   override equals(other: SubjectDescriptor | undefined): boolean {
     if (!other) return !this.hasSubject;
     if (!this.nameMatches(other.name)) return false;
-    return !(other instanceof TableDatasetSubject) || other.recordingName === this.recordingName;
+    // Not by the shown names: two recordings may have been given the same, until their files have them.
+    const fileNameOf = ({ recordingId }: TableDatasetSubject) => nameFromRecordingId(recordingId);
+    return !(other instanceof TableDatasetSubject) || fileNameOf(other) === fileNameOf(this);
   }
 
   addTag(): void {}
