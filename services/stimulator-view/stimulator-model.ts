@@ -97,7 +97,11 @@ export class StimulatorModel implements ProtocolNameValidator {
   }
 
   get changesWithoutActions(): readonly object[] {
-    return this.protocols.filter(({ isMuted }) => isMuted).map(({ id }) => ({ id }));
+    return this.protocols.flatMap(({ id, isMuted, stages, variables }) => {
+      const parameters = stages.flatMap(stage => [...(stage.activeWaveformSettings?.values() ?? [])]);
+      const hidden = [...parameters, ...variables.all].filter(one => one.hiddenOnStimControlPanel);
+      return [...(isMuted ? [{ id }] : []), ...hidden.map(one => ({ id, hides: one.name }))];
+    });
   }
 
   // Protocols

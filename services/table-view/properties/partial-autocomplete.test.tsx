@@ -111,10 +111,11 @@ test.each([
 });
 
 test('who has a button add an operator goes on typing behind it', async () => {
-  const column = observable({ calculationExpression: '', setCalculationExpression: (text: string) => add(text) });
-  const add = action((text: string) => {
+  const uaSetCalculationExpression = action((text: string): never => {
     column.calculationExpression = text;
+    return undefined as never;
   });
+  const column = observable({ calculationExpression: '', uaSetCalculationExpression });
   const model = { activeColumn: column, channelIdentifierSuggestions: kColumns, regionTypeMenu: [], change() {} };
   renderInTheme(<TableFunctionProperties model={partialImpl<TableCalculatedColumnPropertiesImpl>(model)} />);
   const field = screen.getByRole<HTMLTextAreaElement>('textbox');

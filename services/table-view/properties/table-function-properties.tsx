@@ -56,7 +56,7 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             icon={icon}
             title={title}
             aria-label={title}
-            onClick={() => column?.setCalculationExpression(column.calculationExpression + text)}
+            onClick={() => column?.uaSetCalculationExpression(column.calculationExpression + text)}
           />
         ))}
       </Tools>
