@@ -13,6 +13,8 @@ import type { ProjectRecording, RecordingHolder } from './recording-interfaces';
 export class ComingRecording {
   /** Not there yet. */
   @observable accessor isOnItsWay = true;
+  /** When somebody has pressed "Start" for it. Who presses again before it is there takes that back. */
+  @observable accessor startPressedAt: number | undefined;
   /** That it will have, as long as nobody gives it another one. */
   readonly name: string;
 

@@ -1,8 +1,11 @@
 /** The recording that the user works with. */
 
 import { localise } from 'libs/localisation/localise';
+import type { ComingRecording } from 'libs/varn-project/coming-recording';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
+import { runInAction } from 'mobx';
 import type { Recording } from './recording';
 
 /** The one that the chart shows, or would show when it is open. */
@@ -27,6 +30,14 @@ export function findUserOfUnits({ deviceManager }: Recording): Recording | undef
   );
 }
 
+/** A new one that is still on its way starts as soon as it is there: "Stop" means that one. */
+export const isStartWaiting = (): boolean => getComing()?.startPressedAt !== undefined;
+
+function getComing(): ComingRecording | undefined {
+  const newest = getProject()?.newestRecording;
+  return newest?.isOnItsWay ? newest : undefined;
+}
+
 /** In milliseconds since 1970. */
 let stoppedAt = 0;
 
@@ -40,16 +51,17 @@ export async function startOrStop(
   toggle: (recording: Recording) => unknown,
   pressedAt = Date.now(),
 ): Promise<void> {
-  if (shown?.isSampling && !isBeingLeft(shown)) {
+  const coming = getComing();
+  const mayStop = shown?.isSampling && !isBeingLeft(shown);
+  if (mayStop || isStartWaiting()) {
     stoppedAt = Date.now();
-    toggle(shown);
+    setStartPressed(coming, undefined);
+    if (mayStop) toggle(shown);
     return;
   }
-  const inTheMaking = getProject()?.recordingInTheMaking;
-  const recording = inTheMaking ? ((await inTheMaking).unwrapOr(undefined) as Recording | undefined) : shown;
-  if (!recording || recording.isSampling || pressedAt < stoppedAt) return;
-  // An undo may have taken it back meanwhile: nobody would see it, or could stop it.
-  if (inTheMaking && !getProject()?.recordings.openedRecordings.includes(recording)) return;
+  if (pressedAt < stoppedAt) return;
+  const recording = coming ? await whenToStart(coming, pressedAt) : shown;
+  if (!recording || recording.isSampling) return;
   const refusal = whyNotToStart(recording);
   if (refusal === undefined) {
     toggle(recording);
@@ -58,6 +70,19 @@ export async function startOrStop(
   recording.sessionRecording.clearSamplingErrors();
   recording.sessionRecording.samplingFailed(refusal);
 }
+
+/** Nothing when it must not start any more: nobody would see it, or could stop it, after an undo or behind the error screen. */
+async function whenToStart(coming: ComingRecording, pressedAt: number): Promise<Recording | undefined> {
+  setStartPressed(coming, pressedAt);
+  const recording = (await coming.made).unwrapOr(undefined) as Recording | undefined;
+  const isSeen = getProject()?.recordings.openedRecordings.some(one => one === recording) && !getUIStore()?.anyAppError;
+  return isSeen && coming.startPressedAt === pressedAt ? recording : undefined;
+}
+
+const setStartPressed = (coming: ComingRecording | undefined, pressedAt: number | undefined) =>
+  runInAction(() => {
+    if (coming) coming.startPressedAt = pressedAt;
+  });
 
 /** The engine would say the same of a unit in use, but look for hardware then, with which the other recording samples. */
 function whyNotToStart(recording: Recording): string | undefined {

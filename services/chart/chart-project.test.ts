@@ -13,6 +13,7 @@ import { findHardware, startEngineWithDevices } from 'libs/varn-devices/testing/
 import { startOrStop } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { AppStatus } from 'libs/varn-state/varn-state-interfaces';
 import { reaction } from 'mobx';
 import { ServiceImpl as DeviceRecordingService } from 'services/device-recording/device-recording-service';
 import { OpenedProject } from 'services/device-recording/testing/opened-project';
@@ -254,6 +255,20 @@ test('who starts a recording just after he has asked for a new one starts that o
   await start();
   await start();
   expect(started).toEqual(['Recording 2', first.name]);
+});
+
+test.each([
+  ['has pressed again', () => pressStart()],
+  ['sees an error screen by then', async () => mainWindow.uiStore.onFatalError('Error', 'The drive is gone.')],
+])('a start that waits for a new recording starts nothing when the user %s', async (_case, happen) => {
+  const made = session.project.createSession();
+  const started = pressStart();
+  expect(getRecordingButtonInfo(new SamplingButtonVM(session.opened[0]!)).titleText).toBe('Stop recording');
+  await happen();
+  await Promise.all([made, started]);
+  await engine.clock.advance(1);
+  expect([session.opened.length, whatSamples()]).toEqual([2, []]);
+  mainWindow.uiStore.setAppStatus(AppStatus.Ready);
 });
 
 /** The key that starts and stops, as the menu has it at that moment. */

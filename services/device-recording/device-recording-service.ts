@@ -8,7 +8,7 @@ import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { kDefaultProjectModelPriority, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
-import { getActiveRecording, startOrStop } from 'libs/varn-recordings/active-recording';
+import { getActiveRecording, isStartWaiting, startOrStop } from 'libs/varn-recordings/active-recording';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { DeviceRecordingImpl, kDeviceRecordingId } from './device-recording-model';
@@ -44,7 +44,7 @@ export class ServiceImpl extends ServiceBase {
     const project = openProject && queryFullProject(openProject);
     if (!project) return [];
     const recording = getActiveRecording(project);
-    const { isSampling = false } = recording ?? {};
+    const mayStop = recording?.isSampling || isStartWaiting();
     return [
       {
         label: kCommonTxtMenuFile,
@@ -71,16 +71,16 @@ export class ServiceImpl extends ServiceBase {
         priority: kMenuGroupPriorities.kGroupCommands,
         submenu: [
           {
-            label: isSampling
+            label: mayStop
               ? localise('device-recording-service.commands.stop.recording', '&Stop Recording')
               : localise('device-recording-service.commands.start.recording', '&Start Recording'),
             accelerator: 'Ctrl+Space',
-            endsTyping: !isSampling,
-            stops: isSampling,
+            endsTyping: !mayStop,
+            stops: mayStop,
             priority: 1,
             // Also to say why nothing starts, but for the error screen: behind it nobody would see what is recorded and stimulated.
             enabled:
-              isSampling || ((recording ?? project.recordingInTheMaking) !== undefined && !getUIStore()?.anyAppError),
+              mayStop || ((recording ?? project.recordingInTheMaking) !== undefined && !getUIStore()?.anyAppError),
             click: pressedAt =>
               startOrStop(getActiveRecording(project), one => one.setSampling(!one.isSampling), pressedAt),
           },

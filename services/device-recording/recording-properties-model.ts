@@ -65,7 +65,7 @@ export class RecordingPropertiesModel {
   @observableRef private accessor typedName: { owner: Owner; before: string | undefined; name: string } | undefined;
   /** The last one that was given, until the recording has it. */
   @observableRef private accessor subjectUnderWay: { owner: Owner; subject: SubjectDescriptor } | undefined;
-  private pendingRename: { timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
+  private pendingRename: { owner: Owner; timeout: RequestTimeoutHandle | undefined; run: () => void } | undefined;
 
   constructor(
     readonly project: FullProject,
@@ -138,7 +138,8 @@ export class RecordingPropertiesModel {
   /** Typing makes one change of the name, when it has come to rest. One that no file can have changes nothing. */
   setRecordingName(name: string, immediate = false): void {
     const { owner, ownName, onceThere } = this;
-    this.cancelRename();
+    if (this.pendingRename?.owner === owner) this.cancelRename();
+    else this.pendingRename?.run();
     if (!owner) return;
     const typed = name.trim() ? { owner, before: this.isOnItsWay ? undefined : ownName, name } : undefined;
     this.setTypedName(typed);
@@ -158,7 +159,7 @@ export class RecordingPropertiesModel {
     // "Rat " and "Con" get other names. Whoever pauses there may be about to type "Rat 1" and "Control".
     const isFinished = portableFileName(name) === name;
     const timeout = isFinished ? requestTimeout(run, kUndoHistoryCollapsibleActionTimeoutms) : undefined;
-    this.pendingRename = { timeout, run };
+    this.pendingRename = { owner, timeout, run };
   }
 
   /** The user has typed all of it. A name that cannot be used is given up. */

@@ -164,6 +164,16 @@ test('the name is that of the recording that is shown, whatever was typed for an
   expect(model.getRecordingName).not.toBe('Rat');
 });
 
+test('a name that has not come to rest is kept when another recording is named', async () => {
+  model.setRecordingName('Rat');
+  const made = project.createSession();
+  model.setRecordingName('Mouse', true);
+  await made;
+  await vi.waitFor(() =>
+    expect(namesOf((project.recordings as Recordings).recordingHolders)).toEqual(['Rat', 'Mouse']),
+  );
+});
+
 test('when its view closes, the panel shows the recording that was in it', async () => {
   await project.createSession();
   const [, second] = (project.recordings as Recordings).openedRecordings;

@@ -1,6 +1,6 @@
 import { kScheduledRecordingsModelId, type ScheduledRecordings } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
-import { findUserOfUnits, isBeingLeft } from 'libs/varn-recordings/active-recording';
+import { findUserOfUnits, isBeingLeft, isStartWaiting } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { SamplingState } from 'libs/varn-recordings/sampling-state';
 
@@ -12,6 +12,7 @@ export class SamplingButtonVM {
     return this.recording.canSample;
   }
   get samplingState(): SamplingState {
+    if (isStartWaiting()) return SamplingState.kPreparing;
     return isBeingLeft(this.recording) ? SamplingState.kIdle : this.recording.sessionRecording.samplingState;
   }
   get schedulerModel(): ScheduledRecordings | undefined {

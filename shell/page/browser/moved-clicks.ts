@@ -8,7 +8,7 @@ export function installMovedClicks(view: Window): void {
   let press: { element: Element; x: number; y: number; before: DOMRect } | undefined;
   let sendClick: (() => void) | undefined;
   const onPress = ({ target, button, clientX: x, clientY: y }: PointerEvent) => {
-    sendClick = undefined;
+    sendClick?.(); // a busy page gets the next press before the task that would send it
     const element = button === 0 && target && 'getBoundingClientRect' in target ? (target as Element) : undefined;
     press = element && { element, x, y, before: element.getBoundingClientRect() };
   };
