@@ -103,6 +103,10 @@ test('a stimulus is put together, previewed, played into a recording, muted and 
   await app.click('Choose which parameters are shown', 'button', child);
   await app.click('Hide parameter "Delay": On', 'button', child);
   await app.picture('stimulator-widget-light', child);
+  await app.click('Stop stimulus output for this protocol', 'button', child);
+  await sees(app, `!${kModel}.protocols[0].isStimulating`);
+  await app.click('Start stimulus output for this protocol', 'button', child);
+  await sees(app, `${kModel}.protocols[0].isStimulating`);
   await app.click('Close window', 'button', child);
   await app.menu('View', 'Theme', 'Dark');
 

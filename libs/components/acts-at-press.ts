@@ -1,3 +1,5 @@
+import { watchPresses } from './presses';
+
 /**
  * Buttons that stop a stimulus act as they go down, before the press does anything else. It takes the focus from a field, and what
  * is typed there, such as half a number, would be given until the stop comes. And a message may open over the window at any
@@ -12,20 +14,24 @@ const kCovers = '[data-covers-page]';
 
 /** Call it before anything else that acts on a press listens. */
 export function watchActsAtPress(page: Document): void {
-  let hasActed = false;
+  /** Where the press was that has acted. */
+  let actedAt: EventTarget | null = null;
   const press = (event: MouseEvent) => {
     const button = event.button === 0 ? buttonAt(event, page) : undefined;
-    hasActed = button !== undefined;
+    actedAt = button ? event.target : null;
     button?.click();
   };
   const follow = (event: MouseEvent) => {
     // Keys and scripts click without a press, and count no clicks.
-    if (!hasActed || event.detail === 0) return;
-    hasActed = false;
+    if (!actedAt || event.detail === 0) return;
+    // Of a finger it comes when that is lifted: something else may lie there by now.
+    if (event.type === 'mousedown' && event.target === actedAt) return;
     event.stopImmediatePropagation();
     event.preventDefault();
+    if (event.type === 'click') actedAt = null;
   };
-  page.addEventListener('mousedown', press, true);
+  watchPresses(page, press);
+  page.addEventListener('mousedown', follow, true);
   page.addEventListener('click', follow, true);
 }
 

@@ -21,7 +21,8 @@ afterEach(cleanup);
 
 /** One click of several at the same place, of which the browser counts the number. */
 function click(target: Element, detail: number): void {
-  for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) act(target, { detail });
+  for (const act of [fireEvent.pointerDown, fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click])
+    act(target, { detail });
   if (detail === 2) fireEvent.doubleClick(target, { detail });
 }
 
@@ -120,3 +121,31 @@ test('a button that was disabled at the first half of a double click gets the se
   for (const detail of [2, 3]) click(screen.getByText('Stop'), detail);
   expect(count).toBe(1);
 });
+
+test.each(['mouse', 'touch'])(
+  'a button that is disabled while it makes something makes one for a double click: %s',
+  pointerType => {
+    let made = 0;
+    const draw = (disabled: boolean) => (
+      <button type="button" {...kOncePerGesture} disabled={disabled} onClick={() => made++}>
+        New
+      </button>
+    );
+    const { rerender } = renderInTheme(draw(false));
+    const button = screen.getByText('New');
+    const press = () => fireEvent.pointerDown(button, { pointerType });
+    /** What the browser sends for a finger only when it is lifted. */
+    const end = (detail: number) => {
+      if (pointerType === 'touch') fireEvent.mouseDown(button, { detail });
+      for (const act of [fireEvent.mouseUp, fireEvent.click]) act(button, { detail });
+    };
+    press();
+    if (pointerType === 'mouse') fireEvent.mouseDown(button, { detail: 1 });
+    end(1);
+    rerender(draw(true));
+    press();
+    rerender(draw(false));
+    end(2);
+    expect(made).toBe(1);
+  },
+);

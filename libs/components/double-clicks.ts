@@ -1,3 +1,5 @@
+import { watchPresses } from './presses';
+
 /**
  * What somebody sees is what he presses. The second half of a double click is meant for what the first half has pressed. By then
  * a menu may have closed, a popup opened or a list moved up, and something else lies under the pointer: that gets nothing of the
@@ -6,14 +8,16 @@
  */
 
 /**
- * For buttons that mean something else the next time, as one that starts and stops: a double click is one click. It is so with
- * all buttons that say by `aria-expanded` that they open and close something.
+ * For buttons that mean something else the next time, as one that starts and stops, and for those that make something, of which
+ * nobody wants two at once: a double click is one click. It is so with all buttons that say by `aria-expanded` that they open and
+ * close something.
  */
 export const kOncePerGesture = { 'data-once-per-gesture': true };
 
 const kMeansOneClick = '[data-once-per-gesture], button[aria-expanded]';
 
-const kControls = [
+/** What can be pressed. */
+export const kControls = [
   'a, button, input, label, li, select, textarea',
   ...['button', 'listitem', 'menuitem', 'menuitemcheckbox', 'menuitemradio', 'option', 'tab'].map(
     role => `[role="${role}"]`,
@@ -23,40 +27,43 @@ const kControls = [
 /** Beside a control, a press is one on the layer that it lies in. */
 export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unknown): void {
   let pressed: unknown;
-  /** A disabled control hears of no press. The next one, when it has come to life, is its first. */
-  let pressedInVain: Element | null = null;
   let isSwallowed = false;
+  let presses = 0;
+  /** The last one that did not meet a disabled control. */
+  let lastHeard = 0;
   const swallow = (event: Event) => {
     event.stopImmediatePropagation();
     event.preventDefault();
   };
-  const press = (event: MouseEvent) => {
+  const press = (event: MouseEvent, count: number) => {
     const target = event.target as Element;
     const underPointer = target.closest(kControls) ?? layerOf(target);
-    const isFirst = event.detail <= 1 || underPointer === pressedInVain;
+    // What a disabled control got is no half of anything: the next press, when it has come to life, is its first.
+    const isFirst = count <= 1 || lastHeard <= presses - count;
     const isOnSame = underPointer === pressed;
-    isSwallowed = !isFirst && (isOnSame ? target.closest(kMeansOneClick) !== null : event.detail === 2);
-    pressedInVain = null;
+    isSwallowed = !isFirst && (isOnSame ? target.closest(kMeansOneClick) !== null : count === 2);
     if (isSwallowed) swallow(event);
-    else pressed = underPointer;
+    if (isDisabled(target)) isSwallowed = true;
+    else lastHeard = presses;
+    if (!isSwallowed) pressed = underPointer;
   };
   const follow = (event: MouseEvent) => {
     // Keys and scripts click without a press, and count no clicks.
     const hasPress = event.detail > 0 || event.button === kSecondaryButton;
     if (isSwallowed && hasPress) swallow(event);
   };
-  page.addEventListener(
-    'pointerdown',
-    ({ target }) => {
-      const control = (target as Element).closest(kControls);
-      if (control?.matches(':disabled')) pressedInVain = control;
-    },
-    true,
-  );
-  page.addEventListener('mousedown', press, true);
-  for (const type of ['mouseup', 'click', 'auxclick', 'dblclick', 'contextmenu'] as const) {
+  const begin = ({ target, button }: PointerEvent) => {
+    presses++;
+    // The browser tells of no press of the mouse there, but of its click when the control comes to life before the release.
+    isSwallowed = button === 0 && isDisabled(target as Element);
+  };
+  page.addEventListener('pointerdown', begin, true);
+  watchPresses(page, press);
+  for (const type of ['mousedown', 'mouseup', 'click', 'auxclick', 'dblclick', 'contextmenu'] as const) {
     page.addEventListener(type, follow, true);
   }
 }
+
+const isDisabled = (target: Element): boolean => target.closest(kControls)?.matches(':disabled') ?? false;
 
 const kSecondaryButton = 2;

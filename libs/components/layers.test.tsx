@@ -244,3 +244,51 @@ test('a press beside a popup closes it, and acts only on what must not wait', ()
   for (const clientX of [5, 15, 25]) fireEvent.mouseDown(overlay, { clientX, clientY: 5 });
   expect([popup.onClose, stop, other].map(({ mock }) => mock.calls.length)).toEqual([3, 1, 0]);
 });
+
+test('a button that stops something acts as a finger comes down, once, and what comes to lie there gets nothing', () => {
+  const happened: string[] = [];
+  const hear = (name: string) => () => happened.push(name);
+  renderInTheme(
+    <>
+      <button type="button" onClick={hear('stopped')} {...kActsAtPress}>
+        Stop
+      </button>
+      <button type="button" onMouseDown={hear('other pressed')} onClick={hear('other clicked')}>
+        Other
+      </button>
+    </>,
+  );
+  const touch = { pointerType: 'touch', pointerId: 2, isPrimary: false };
+  fireEvent.pointerDown(screen.getByText('Stop'), touch);
+  expect(happened).toEqual(['stopped']);
+  for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click])
+    act(screen.getByText('Other'), { detail: 1 });
+  expect(happened).toEqual(['stopped']);
+});
+
+test('a finger presses only what could be seen', () => {
+  const happened: string[] = [];
+  const draw = (isHovered: boolean) => (
+    // biome-ignore lint/a11y: a row of a list
+    <li onClick={() => happened.push('selected')}>
+      {/* biome-ignore lint/a11y: its cell keeps the clicks on buttons */}
+      <span onClick={event => event.stopPropagation()}>
+        <button type="button" style={{ opacity: isHovered ? 1 : 0 }} onClick={() => happened.push('removed')}>
+          Remove
+        </button>
+      </span>
+    </li>
+  );
+  const { rerender } = renderInTheme(draw(false));
+  const tap = () => {
+    fireEvent.pointerDown(screen.getByText('Remove'), { pointerType: 'touch', clientX: 100 * (happened.length + 1) });
+    rerender(draw(true)); // the browser moves the pointer there before it tells of the click
+    for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) {
+      act(screen.getByText('Remove'), { detail: 1 });
+    }
+  };
+  tap();
+  expect(happened).toEqual(['selected']);
+  tap();
+  expect(happened).toEqual(['selected', 'removed']);
+});

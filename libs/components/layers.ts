@@ -10,8 +10,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { watchActsAtPress } from './acts-at-press';
 import { watchDoubleClicks } from './double-clicks';
+import { watchFingerDrags } from './finger-drags';
 import { constrainTab } from './focus-in-layers';
 import { settleTyping } from './settle-typing';
+import { watchUnseenButtons } from './unseen-buttons';
 
 export interface Layer {
   /** All that the layer draws, a cover over the page included. */
@@ -55,8 +57,10 @@ class LayerStack {
   private lastMousePress: MouseEvent | undefined;
 
   constructor(private readonly page: Document) {
+    watchUnseenButtons(page);
     watchDoubleClicks(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
     watchActsAtPress(page);
+    watchFingerDrags(page);
     page.addEventListener('mousedown', this.pressMouse, true);
   }
 

@@ -1,6 +1,7 @@
 /** The dialog in which preset annotations are made, edited and deleted. Every change takes effect at once. */
 
 import { PrimaryActionButton } from 'libs/components/action-buttons';
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
@@ -62,6 +63,7 @@ export const AnnotationPresetsModal = observer(function AnnotationPresetsModal({
         <AnnotationPresetsListItem model={model} />
         <Buttons>
           <StandardButton
+            {...kOncePerGesture}
             text={add}
             title={add}
             icon="vki-add"

@@ -1,3 +1,4 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { ListButton } from 'libs/components/list/components/list-button';
 import {
   ListButtonCell,
@@ -30,6 +31,7 @@ export const GroupsPanel = observer(function GroupsPanel({ model }: Partial<Grou
       <GroupsList model={model} />
       <ButtonLine>
         <StandardButton
+          {...kOncePerGesture}
           text="New group"
           title="Create new group"
           aria-label="Create new group"

@@ -1,3 +1,4 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
@@ -16,6 +17,7 @@ export const NewRecordingButton = observer(function NewRecordingButton() {
     });
   return (
     <StandardButton
+      {...kOncePerGesture}
       icon="vki-add"
       text={text}
       aria-label={text}

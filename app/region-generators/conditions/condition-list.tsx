@@ -1,4 +1,5 @@
 /** The conditions on annotations, one below the other, each with what it tests and a button that removes it. */
+
 import {
   convertFromUITag,
   convertToUITag,
@@ -7,6 +8,7 @@ import {
   type Tag,
   tagsAreEqual,
 } from 'libs/chart-dataset/tags';
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { FocusInput, TypedField } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
 import { readNumber } from 'libs/components/number-text';
@@ -111,6 +113,7 @@ export const ConditionList = observer(function ConditionList({ conditions, updat
       ))}
       <div>
         <StandardButton
+          {...kOncePerGesture}
           text={add}
           title={add}
           icon="vki-add"

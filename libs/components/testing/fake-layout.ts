@@ -9,6 +9,9 @@ export function fakeLayout(): () => void {
     replace(Element.prototype, 'getBoundingClientRect', () =>
       DOMRect.fromRect({ x: 100, y: 100, width: 80, height: 20 }),
     ),
+    replace(Element.prototype, 'checkVisibility', function (this: Element) {
+      return getComputedStyle(this).opacity !== '0';
+    }),
     replace(globalThis, 'ResizeObserver', SilentObserver),
   ];
   return () => {

@@ -70,11 +70,13 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
           </RecordingName>
           {recording && <StyledSamplingButton vm={new SamplingButtonVM(recording as Recording)} />}
         </RecordingLine>
-        {shownNames.length === 0 && <NoWidgets setIsOpen={setSettingsAreOpen} />}
-        {shownNames.map(name => {
-          const Widget = ownWidgets.find(widget => widget.name === name)?.component;
-          return Widget && <Widget key={name} />;
-        })}
+        <Widgets>
+          {shownNames.length === 0 && <NoWidgets setIsOpen={setSettingsAreOpen} />}
+          {shownNames.map(name => {
+            const Widget = ownWidgets.find(widget => widget.name === name)?.component;
+            return Widget && <Widget key={name} />;
+          })}
+        </Widgets>
       </Content>
     </WindowFrame>
   );
@@ -82,6 +84,14 @@ export const SamplingControlPanel = observer(function SamplingControlPanel({
 
 const Content = styled.main`
   position: relative;
+  display: flex;
+  flex: 1;
+  flex-direction: column;
+  min-height: 0;
+`;
+
+/** They scroll below what starts and stops the recording. */
+const Widgets = styled.div`
   display: flex;
   flex: 1;
   flex-direction: column;

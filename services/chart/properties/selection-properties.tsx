@@ -33,6 +33,12 @@ const kDigitsOfDelta = 1.6;
 /** Of the panel, in percent. Names take what the values leave. */
 const widthOfName = (columns: number): number => Math.max(kLeastWidthOfName, 100 - columns * kWidthOfValue);
 
+/** In a narrower panel than usual the numbers keep their room. */
+function nameWidthCss(columns: number): string {
+  const width = widthOfName(columns);
+  return `min(${width}cqw, 100cqw - ${(kLeastPanelWidth * (100 - width)) / 100}px)`;
+}
+
 function digitsInCell(columns: number, hasUnitsBeside: boolean): number {
   const width = (kLeastPanelWidth * (100 - widthOfName(columns))) / 100 / columns - kCellPadding;
   return (hasUnitsBeside ? width - kUnitsIndent - kUnitsWidth : width) / kDigitWidth;
@@ -65,7 +71,7 @@ export const SelectionProperties = observer(function SelectionProperties({
       <Table aria-label="Selection Properties">
         <thead>
           <tr>
-            <HeadCell scope="col" style={{ width: `${widthOfName(displayNames.length)}%` }}>
+            <HeadCell scope="col" style={{ width: nameWidthCss(displayNames.length) }}>
               {localise('selection-properties.signal', 'Signal')}
             </HeadCell>
             {displayNames.map(({ name, tooltip }) => (
@@ -184,6 +190,7 @@ const MultiLineContent = ({ value, title, units, isDelta }: ContentProps) => (
 );
 
 const Column = styled.div`
+  container-type: inline-size;
   display: flex;
   flex-direction: column;
   gap: 8px;

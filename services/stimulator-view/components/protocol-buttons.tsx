@@ -1,3 +1,4 @@
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { WarningPopupButton } from 'libs/components/warning-popup-button';
 import { kCommonTxtCancel, kCommonTxtDelete } from 'libs/localisation/common-text-constants';
@@ -74,6 +75,7 @@ export const DuplicateProtocolButton = observer(function DuplicateProtocolButton
       )}
     >
       <StandardButton
+        {...kOncePerGesture}
         icon="vki-copy"
         text={kDuplicate}
         title={localise(`${kDuplicateKey}.DuplicateProtocolButton.button-title`, 'Duplicate Protocol')}

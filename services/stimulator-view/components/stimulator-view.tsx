@@ -1,4 +1,5 @@
 /** The view in which stimulus protocols are put together and run. */
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { Option, Select } from 'libs/components/select';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';
@@ -185,6 +186,7 @@ const AddNewProtocolButton = observer(function AddNewProtocolButton() {
         title,
         localise('stimulator-contents.AddNewProtocolButton.helpContent', 'Click to add a new stimulator protocol.'),
       )}
+      {...kOncePerGesture}
       intent="info"
       icon="vki-add"
       text={localise('stimulator-contents.AddNewProtocolButton.title', 'New protocol')}

@@ -1,4 +1,5 @@
 import { ContextMenu } from 'libs/components/context-menu/context-menu';
+import { kOncePerGesture } from 'libs/components/double-clicks';
 import { Spacer } from 'libs/components/forms/form-layout';
 import { InLineHelpPopoverTitle, InLineHelpText, InLineHelpTitle, InlineHelp } from 'libs/components/inline-help';
 import { MultiSelectDropdown } from 'libs/components/multi-select-dropdown/multi-select-dropdown';
@@ -95,6 +96,7 @@ const CalculatedColumns = observer(function CalculatedColumns({ model }: ModelPr
         footer={
           <FooterButtons>
             <StandardButton
+              {...kOncePerGesture}
               id="createCalculatedColumn"
               size="small"
               icon="vki-add"

@@ -27,7 +27,10 @@ export interface ListRowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   useFlexibleHeight?: boolean;
   isSelected?: boolean;
   disabled?: boolean;
-  /** Buttons show under the pointer, and while the keyboard is in the row. A cell may keep its own visible. */
+  /**
+   * Buttons show under the pointer, and while the keyboard is in the row; always where there are only fingers. A cell may keep its
+   * own visible.
+   */
   onlyShowButtonsOnHover?: boolean;
   backgroundColor?: string;
   /** "unset" turns the highlight off. */
@@ -102,7 +105,9 @@ const Row = styled.div<RowStyle>`
   }
   ${({ $hidesButtons }) =>
     $hidesButtons &&
-    `&:not(:hover, :focus-within) > :not([data-keeps-buttons]) button:not([aria-expanded='true']) { opacity: 0; }`}
+    `@media not ((hover: none) and (pointer: coarse)) {
+      &:not(:hover, :focus-within) > :not([data-keeps-buttons]) button:not([aria-expanded='true']) { opacity: 0; }
+    }`}
 `;
 
 /** Any other style draws a frame. */

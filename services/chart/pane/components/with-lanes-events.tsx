@@ -1,3 +1,4 @@
+import { kDraggedByFingers } from 'libs/components/finger-drags';
 import { getDisplayName } from 'libs/components/hoc/get-display-name';
 import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
@@ -31,6 +32,7 @@ export const withLanesEvents =
       } as unknown as Props;
       return (
         <Container
+          {...kDraggedByFingers}
           ref={gestures.attach}
           data-testid="with-lanes-events"
           className={props.className}

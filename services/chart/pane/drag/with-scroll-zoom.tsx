@@ -1,3 +1,4 @@
+import { kDraggedByFingers } from 'libs/components/finger-drags';
 import { isStill } from 'libs/varn-dom/still-hand';
 import { type ComponentType, type CSSProperties, type MouseEvent as ReactMouseEvent, useEffect, useRef } from 'react';
 import { ScrollOrZoom } from './scroll-or-zoom';
@@ -78,7 +79,7 @@ export const withScrollZoom =
 
       return (
         // biome-ignore lint/a11y/noStaticElementInteractions: a drag with the pointer; keys scroll and zoom the chart itself
-        <div ref={container} style={kFill} onMouseDown={onMouseDown}>
+        <div {...kDraggedByFingers} ref={container} style={kFill} onMouseDown={onMouseDown}>
           <Wrapped style={kFill} {...(passedOn as unknown as Props)} />
         </div>
       );

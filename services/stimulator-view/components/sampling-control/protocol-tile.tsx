@@ -21,14 +21,14 @@ import type { WaveformParameter } from '../../waveform-parameter';
 import { clickHelp } from '../click-help';
 import { asEditedNumber } from '../edited-number';
 import { Card, Line } from '../layout';
-import { StimulateButton } from '../stimulation-controls';
+import { StimulusControls } from '../stimulation-controls';
 import { StimulatorWaveformInput } from '../waveform-input';
 import { InputCell, kRepeatParam } from '../waveform-parameters';
 import { DisclosureControl, ExpansionTriangle } from './disclosure-control';
 import { ProtocolTileConfiguration } from './protocol-tile-configuration';
 
-/** In pixels. */
-const kStandardWidth = 300;
+/** In pixels: below it buttons have no texts. */
+const kStandardWidth = 380;
 
 interface ProtocolTileProps {
   protocol: StimulatorProtocol;
@@ -58,7 +58,7 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
             {name}
           </Text>
         </ExpandButton>
-        <StimulateButton protocol={protocol} devices={devices} useCompactButtons={isNarrow} />
+        <StimulusControls protocol={protocol} devices={devices} useCompactButtons={isNarrow} />
         <StandardButton
           icon="vki-gears"
           title={configure}
@@ -190,7 +190,7 @@ export const ParameterControlTile = observer(function ParameterControlTile({
   const { name, description = name, displayPrefixedUnit: unit, context, linkedVariableName } = parameter;
   const id = `ParameterControlTile-${context.protocolId}-${context.stageId}-${context.parameterId}`;
   return (
-    <Line>
+    <ValueLine>
       <Label htmlFor={id} title={description}>
         {unit ? `${description} (${unit})` : description}
       </Label>
@@ -203,7 +203,7 @@ export const ParameterControlTile = observer(function ParameterControlTile({
           disabled={linkedVariableName !== undefined}
         />
       </Field>
-    </Line>
+    </ValueLine>
   );
 });
 
@@ -222,7 +222,7 @@ export const ProtocolVariableTile = observer(function ProtocolVariableTile({
     return stage?.getWaveformInfo().id === context.waveformId ? `${stage.name} / ${description}` : [];
   });
   return (
-    <Line>
+    <ValueLine>
       <Names>
         <UILabel htmlFor={id} weight="bold">
           {name}
@@ -250,7 +250,7 @@ export const ProtocolVariableTile = observer(function ProtocolVariableTile({
       <Field>
         <StimulatorWaveformInput id={id} waveformParameter={asEditedNumber(variable)} showIncrement />
       </Field>
-    </Line>
+    </ValueLine>
   );
 });
 
@@ -276,15 +276,23 @@ const ExpandButton = styled(ClickableArea)`
   height: 26px;
 `;
 
+/** In a narrow window the field stands below its name. */
+const ValueLine = styled(Line)`
+  flex-wrap: wrap;
+  row-gap: 3px;
+`;
+
+const kLeastNameWidth = 110;
+
 const Names = styled.div`
   display: grid;
-  flex: 1;
+  flex: 1 1 ${kLeastNameWidth}px;
   gap: 3px;
   min-width: 0;
 `;
 
 const Label = styled(UILabel)`
-  flex: 1;
+  flex: 1 1 ${kLeastNameWidth}px;
 `;
 
 const Field = styled(InputCell)`

@@ -1,0 +1,45 @@
+import type { CDPSession } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { startApp } from './harness';
+import { recordShortly } from './short-recording';
+
+type Place = readonly [x: number, y: number];
+
+/** Each finger goes from its first to its second place. */
+async function drag(browser: CDPSession, ...fingers: [from: Place, to: Place][]): Promise<void> {
+  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: fingers.map(([from, to], id) => {
+        const [x = 0, y = 0] = from.map((start, axis) => start + ((to[axis] ?? 0) - start) * part);
+        return { x, y, id };
+      }),
+    });
+  await touch('touchStart', 0);
+  for (let step = 1; step <= 8; step++) await touch('touchMove', step / 8);
+  await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}
+
+test('a finger selects in the chart, and two do not magnify the window', async () => {
+  const app = await startApp();
+  await recordShortly(app);
+  const browser = await app.page.createCDPSession();
+  await drag(
+    browser,
+    [
+      [600, 400],
+      [500, 400],
+    ],
+    [
+      [620, 400],
+      [800, 400],
+    ],
+  );
+  expect(await app.page.evaluate('visualViewport.scale')).toBe(1);
+  await drag(browser, [
+    [250, 300],
+    [320, 500],
+  ]);
+  await app.seeText('Selection Properties');
+  await app.seeText('Mean');
+});
