@@ -1,5 +1,7 @@
 import type { ScrollableBlocksViewBase } from 'libs/blocks-view/scrollable-blocks-view-base';
+import type { Signal } from 'libs/chart-dataset/signal';
 import { Watcher } from 'libs/event-listeners/watcher';
+import { localise } from 'libs/localisation/localise';
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { requireExists } from 'libs/utility/assert';
@@ -12,7 +14,8 @@ import { PreviewAutoscaler } from './preview-autoscaler';
 
 export interface CalculationEditorOptions {
   autoscale?: boolean;
-  numberOfSourceDependentSignals?: number;
+  /** Of the recording, where the editor changes one that is there: others may be made from what it gives. */
+  edited?: SignalCalculation;
 }
 
 export interface CalculationEditorParts<DefinitionView> {
@@ -37,6 +40,8 @@ const kPreviewOptions = {
   interactive: true,
   hasCursorTrackers: true,
 };
+
+const listNames = (signals: readonly Signal[]): string => signals.map(({ displayName }) => displayName).join(', ');
 
 /** An editor of a calculation, with a preview of what it makes. */
 export class CalculationViewModelBase<DefinitionView extends { onShow(): void } = { onShow(): void }> {
@@ -81,7 +86,23 @@ export class CalculationViewModelBase<DefinitionView extends { onShow(): void } 
     return this.definition.displayName;
   }
   get numberOfSourceDependentSignals(): number {
-    return this.parts.options?.numberOfSourceDependentSignals ?? 0;
+    return this.parts.options?.edited?.dependentSignals().length ?? 0;
+  }
+  /** Why it cannot take the place of the calculation as it is. */
+  get problem(): string | undefined {
+    return this.definition.graph.problem ?? this.describeCutOffSignals();
+  }
+  private describeCutOffSignals(): string | undefined {
+    const { edited } = this.parts.options ?? {};
+    if (!edited) return undefined;
+    const needed = edited.outputsMissingIn(this.definition).filter(one => edited.dependentSignals([one]).length > 0);
+    if (needed.length === 0) return undefined;
+    return localise(
+      'signal-calculation.update.needed',
+      'This would remove ${0}, from which other signals are calculated: ${1}. Delete their calculations first.',
+      listNames(needed),
+      listNames(edited.dependentSignals(needed)),
+    );
   }
   get mainChannel(): ChannelView | undefined {
     return this.preview.main?.lanes[0];

@@ -87,8 +87,12 @@ export function parseCalcOutputs(
   return Result.ok(records);
 }
 
-/** "ECG", "ECG1"; but the number in "ECG × 2" is a value, one in "Input 2" the input's own, and "CO" is another gas than "CO2". */
-const policyFor = (name: string): NamingPolicy => (/\d$/.test(name) ? kAppendParenthesesPolicy : kAppendNumberPolicy);
+/**
+ * "ECG", "ECG1"; but the number in "ECG × 2" is a value, one in "Input 2" the input's own, and "CO" is another gas than "CO2".
+ * One right behind "2 × (ECG + Pulse)" would look like a value, too.
+ */
+const policyFor = (name: string): NamingPolicy =>
+  /[\d)]$/.test(name) ? kAppendParenthesesPolicy : kAppendNumberPolicy;
 
 /** A function's result, or a signal that goes straight through. */
 function defaultNameOf(value: unknown): string | undefined {

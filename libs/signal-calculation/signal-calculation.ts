@@ -300,6 +300,18 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     return subject && others.every(other => other.equals(subject)) ? subject : undefined;
   }
 
+  /** Signals that go when it uses the definition. */
+  outputsMissingIn({ graph }: CalculationDefinition): Signal[] {
+    return [...this.outputsToSignals].flatMap(([name, signal]) => (graph.find(name, isOutputNode) ? [] : signal));
+  }
+  /** What other calculations make from these outputs: without them it would have no source. */
+  dependentSignals(outputs: readonly Signal[] = this.outputSignals): Signal[] {
+    const dependent = this.updates.all.filter(({ sourceSignals }) =>
+      sourceSignals.some(source => outputs.includes(source)),
+    );
+    return [...new Set(dependent.flatMap(({ outputSignals }) => outputSignals))];
+  }
+
   /** Also one that the other calculation no longer has. */
   takesOutputOf(calculationId: string): boolean {
     return this.current?.inputSources.some(source => source?.isOutputOf(calculationId)) ?? false;

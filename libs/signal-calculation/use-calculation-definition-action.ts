@@ -7,7 +7,9 @@ import type { CalculationDefinition } from 'libs/signal-calculation-definition/c
 import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
+import { RegionsOfSignals, RegionsOfSignalsSchema } from 'libs/varn-regions/regions-of-signals';
 import { z } from 'zod';
+import type { SignalCalculation } from './signal-calculation';
 import { getSignalCalculations } from './signal-calculations-access';
 
 interface Inputs {
@@ -21,6 +23,7 @@ const StoredSchema = z.object({
   originalDefinition: z.unknown(),
   signalCalculationId: z.string(),
   names: NamesAroundActionSchema.optional(),
+  regions: RegionsOfSignalsSchema.optional(),
 });
 
 /** Each run gives the calculation a copy of its own, so that later edits reach no other step of the history. */
@@ -30,11 +33,13 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   definition: CalculationDefinition | undefined;
   originalDefinition: CalculationDefinition | undefined;
   private names = new NamesAroundAction();
+  private regions = new RegionsOfSignals();
 
   override storeInputs({ signalCalculationId, definition, originalDefinition }: Inputs): void {
     this.signalCalculationId = signalCalculationId;
     this.definition = this.copy(definition);
     this.originalDefinition = this.copy(originalDefinition);
+    this.regions = RegionsOfSignals.of(this.getRecording().dataset, this.calculation.outputsMissingIn(definition));
   }
 
   override write(serialize: Serialize): JsonObject {
@@ -43,15 +48,17 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
       originalDefinition: this.originalDefinition?.write(serialize),
       signalCalculationId: this.signalCalculationId,
       names: this.names.write(),
+      regions: this.regions.write(),
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
     super.read(data, deserialize);
-    const { definition, originalDefinition, signalCalculationId, names } = StoredSchema.parse(data);
+    const { definition, originalDefinition, signalCalculationId, names, regions } = StoredSchema.parse(data);
     this.definition = CustomizableCalculationDefinition.read(definition, deserialize);
     this.originalDefinition = CustomizableCalculationDefinition.read(originalDefinition, deserialize);
     this.signalCalculationId = signalCalculationId;
     this.names = new NamesAroundAction(names);
+    if (regions) this.regions = RegionsOfSignals.read(regions);
   }
 
   getActionType(): ActionType {
@@ -62,15 +69,23 @@ export class UseCalculationDefinitionAction extends RecordingUserActionV2<Record
   }
 
   do(): Promise<void> {
-    return this.names.do(this.getRecording().dataset, () => this.use(this.definition));
+    const { dataset } = this.getRecording();
+    return this.names.do(dataset, () => {
+      this.use(this.definition);
+      this.regions.takeAway(dataset);
+    });
   }
-  undo(): Promise<void> {
-    return this.names.undo(this.getRecording().dataset, () => this.use(this.originalDefinition));
+  async undo(): Promise<void> {
+    const { dataset } = this.getRecording();
+    await this.names.undo(dataset, () => this.use(this.originalDefinition));
+    this.regions.putBack(dataset);
   }
 
   private use(definition: CalculationDefinition | undefined): void {
-    const calculation = getSignalCalculations(this.getRecording().dataset).get(this.signalCalculationId);
-    void requireExists(calculation).use(this.copy(requireExists(definition)));
+    void this.calculation.use(this.copy(requireExists(definition)));
+  }
+  private get calculation(): SignalCalculation {
+    return requireExists(getSignalCalculations(this.getRecording().dataset).get(this.signalCalculationId));
   }
 
   private copy(definition: CalculationDefinition): CalculationDefinition {

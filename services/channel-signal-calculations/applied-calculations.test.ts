@@ -265,7 +265,7 @@ test('undo gives each of two alike signals its own name back, whatever changes b
   expect(names()).toEqual(before);
 });
 
-test('a signal that an update removed comes back to its lane, in its colour', async () => {
+test('a signal that an update removed comes back to its lane and its regions, in its colour', async () => {
   const { dataset, history, channels, calculation, names } = await openWithFilter();
   const { definition } = defineSignalCalculation().simple('LowPass', dataset.signals.recorded);
   definition.connect(definition.graph.functionNodes[0]!, 0, definition.addOutput('Second'), 0);
@@ -275,15 +275,32 @@ test('a signal that an update removed comes back to its lane, in its colour', as
   channels.all[0]!.remove(second.id);
   channels.all[1]!.replaceSignals([], [second.id]);
   second.setColorIndex(5);
+  const regions = getDatasetRegions(dataset);
+  const at = (offsetInBlock: number) => ({ blockIndex: 0, offsetInBlock });
+  regions.createRegion('own', at(100), at(200), SignalSet.create(dataset, [second.id]));
+  regions.createRegion(
+    'both',
+    at(100),
+    at(300),
+    SignalSet.create(
+      dataset,
+      dataset.signals.calculated.map(({ id }) => id),
+    ),
+  );
+  const shownRegions = () => regions.items.map(({ id, signalSet }) => [id, signalSet.specificIds?.length]);
   const before = names();
   await calculation.uaUseCalculationDefinition(
     defineSignalCalculation().simple('Scale', dataset.signals.recorded).definition,
   );
   await engine.settle();
-  expect(dataset.signals.calculated).toHaveLength(1);
+  expect([dataset.signals.calculated.length, shownRegions()]).toEqual([1, [['both', 1]]]);
   await history.undo();
   await engine.settle();
   expect([names(), dataset.signals.calculated.at(-1)?.colorIndex]).toEqual([before, 5]);
+  expect(shownRegions()).toEqual([
+    ['own', 1],
+    ['both', 2],
+  ]);
 });
 
 test('undo takes a calculation back whose signal a readout shows', async () => {

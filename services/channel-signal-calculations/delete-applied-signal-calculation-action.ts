@@ -2,7 +2,6 @@ import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
 import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
-import { SignalSet } from 'libs/chart-dataset/signal-set';
 import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
@@ -16,8 +15,7 @@ import { requireExists } from 'libs/utility/assert';
 import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
-import { Region } from 'libs/varn-regions/region';
-import { RegionSchema } from 'libs/varn-regions/region-persist';
+import { RegionsOfSignals, RegionsOfSignalsSchema } from 'libs/varn-regions/regions-of-signals';
 import { z } from 'zod';
 import type { AppliedCalculation } from './applied-calculation';
 import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
@@ -46,8 +44,7 @@ const StoredSchema = z.object({
   names: NamesAroundActionSchema.optional(),
   channelToOutputSignalMap: SignalsByIdSchema,
   channelOrders: z.record(z.string(), z.array(z.string())).optional(),
-  regionsToOutputSignalMap: SignalsByIdSchema,
-  removedRegions: z.array(RegionSchema),
+  ...RegionsOfSignalsSchema.shape,
   signalLooks: SignalLooksSchema.optional(),
   position: z.number().optional(),
   deleteAppliedSignalCalculationVersion: z.enum(DeleteAppliedSignalCalculationVersions),
@@ -67,13 +64,11 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
   definition: CalculationDefinition | undefined;
   signalCalculationId = '';
   private names = new NamesAroundAction();
-  /** By the ids of channels, and of regions. */
+  /** By the ids of channels. */
   channelToOutputSignalMap: SignalsById = new Map();
   /** All signals of these channels by their local ids. */
   channelOrders: Readonly<Record<string, readonly string[]>> = {};
-  regionsToOutputSignalMap: SignalsById = new Map();
-  /** Those that were left without a signal. */
-  removedRegions: readonly Region[] = [];
+  private regions = new RegionsOfSignals();
   signalLooks: SignalLooks = {};
   /** Among the calculations. */
   position: number | undefined;
@@ -97,12 +92,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.channelOrders = Object.fromEntries(
       [...inChannels.keys()].map(id => [id, descriptors.get(id)?.signalIds.map(({ localId }) => localId) ?? []]),
     );
-    this.regionsToOutputSignalMap = new Map(
-      getDatasetRegions(dataset).allRegions.flatMap(({ id: regionId, signalSet }): [string, SignalId[]][] => {
-        const ids = outputSignals.filter(({ id }) => signalSet.has(id)).map(({ id }) => id.clone());
-        return ids.length > 0 ? [[regionId, ids]] : [];
-      }),
-    );
+    this.regions = RegionsOfSignals.of(dataset, outputSignals);
     this.signalLooks = looksOf(outputSignals);
   }
 
@@ -114,8 +104,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       names: this.names.write(),
       channelToOutputSignalMap: writeMap(this.channelToOutputSignalMap),
       channelOrders: this.channelOrders as Record<string, string[]>,
-      regionsToOutputSignalMap: writeMap(this.regionsToOutputSignalMap),
-      removedRegions: this.removedRegions.map(region => region.write()),
+      ...this.regions.write(),
       signalLooks: this.signalLooks,
       position: this.position,
       deleteAppliedSignalCalculationVersion: DeleteAppliedSignalCalculationVersions.RequestedName,
@@ -130,8 +119,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     this.names = new NamesAroundAction(stored.names);
     this.channelToOutputSignalMap = readMap(stored.channelToOutputSignalMap);
     this.channelOrders = stored.channelOrders ?? {};
-    this.regionsToOutputSignalMap = readMap(stored.regionsToOutputSignalMap);
-    this.removedRegions = stored.removedRegions.map(Region.read);
+    this.regions = RegionsOfSignals.read(stored);
     this.signalLooks = stored.signalLooks ?? {};
     this.position = stored.position;
     if (stored.deleteAppliedSignalCalculationVersion === DeleteAppliedSignalCalculationVersions.First) {
@@ -154,7 +142,7 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     await this.names.undo(dataset, () => this.bringBack());
     const created = getSignalCalculations(dataset).get(this.signalCalculationId)?.outputSignals ?? [];
     this.restoreSignals(created, appliedCalculationsOfChart(this.getRecording()).descriptors);
-    this.restoreRegions(created);
+    this.regions.putBack(dataset);
   }
 
   private async remove(): Promise<void> {
@@ -167,18 +155,8 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
     await calculations.completeEffects();
     appliedCalculationsOfChart(this.getRecording()).appliedCalcs.removeAppliedSignalCalculation(calculation);
 
-    const regions = getDatasetRegions(dataset);
-    regions.signalsChanged();
-    const removed: Region[] = [];
-    for (const [regionId, ids] of this.regionsToOutputSignalMap) {
-      const region = regions.getRegion(regionId)?.editable;
-      if (!region?.signalSet.specificIds) continue;
-      for (const id of ids) region.signalSet.removeSpecificId(id);
-      if (region.signalSet.specificIds.length > 0) continue;
-      removed.push(region.clone());
-      regions.deleteRegion(regionId);
-    }
-    this.removedRegions = removed;
+    getDatasetRegions(dataset).signalsChanged();
+    this.regions.takeAway(dataset);
   }
 
   private bringBack(): void {
@@ -225,24 +203,6 @@ export class DeleteAppliedSignalCalculationAction extends RecordingUserActionV2<
       channel?.restoreOrder(this.channelOrders[channelId] ?? []);
     }
     restoreLooks(created, this.signalLooks);
-  }
-
-  private restoreRegions(created: readonly Signal[]): void {
-    const { dataset } = this.getRecording();
-    const regions = getDatasetRegions(dataset);
-    for (const removed of this.removedRegions) {
-      const region = removed.clone({ dataset });
-      region.syncWithDataset(dataset);
-      regions.addRegionToCollections(removed.id, region);
-    }
-    for (const [regionId, ids] of this.regionsToOutputSignalMap) {
-      const region = regions.getRegion(regionId)?.editable;
-      if (!region?.signalSet.specificIds) continue;
-      const { specificIds, subject } = region.signalSet;
-      const signalSet = new SignalSet([...specificIds, ...matching(created, ids).map(({ id }) => id)], subject);
-      signalSet.syncWithDataset(dataset);
-      region.setSignalSet(signalSet);
-    }
   }
 
   private copy(definition: CalculationDefinition): CalculationDefinition {

@@ -2,6 +2,7 @@
 import { kAllSignalsText } from 'libs/chart-dataset/signal-set';
 import { convertToUITag, offerTags } from 'libs/chart-dataset/tags';
 import { Row, RowInlineValues, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
+import { InlineWarning } from 'libs/components/inline-warning';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { ReadOnlyTagsList, Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';
@@ -28,6 +29,8 @@ interface RowProps {
 
 export const jumpToRegionText = localise('region-view.jump', 'Go to region');
 const kGeneratedText = localise('region-view.generated', 'This region was made by a generator and cannot be changed');
+
+const kNoSignals = localise('region-view.signals.none', 'No signals selected.');
 
 const RegionPanel = observer(function RegionPanel({ model }: { model: RegionPropertiesModel }) {
   const { region } = model;
@@ -105,7 +108,9 @@ const RegionSignalsOverview = observer(function RegionSignalsOverview({ region }
     <Row topAlign={!isAll}>
       <Label as="span">{localise('region-view.signals.signalsHeader', 'Signals:')}</Label>
       <Signals {...hoverHelp(signalsHelp)}>
-        {isAll ? <Text>{kAllSignalsText}</Text> : <SubjectElems subjectSignals={signals} />}
+        {isAll && <Text>{kAllSignalsText}</Text>}
+        {!isAll && signals.length > 0 && <SubjectElems subjectSignals={signals} />}
+        {!isAll && signals.length === 0 && <InlineWarning showWarning title="" messages={[kNoSignals]} iconSize={16} />}
       </Signals>
       <SignalsEditButton region={region} />
     </Row>

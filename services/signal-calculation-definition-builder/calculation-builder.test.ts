@@ -18,7 +18,7 @@ import { getHost } from 'shell/host/current-host';
 import { setShell } from 'shell/page/current-shell';
 import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { kBuilderExtension } from './builder-interfaces';
+import { kBuilderExtension, kDataViewExtension } from './builder-interfaces';
 import type { CalculationDefinitionBuilderModel } from './calculation-definition-builder-model';
 import { makeCustomCalculationBuilderViewModel } from './custom-calculation-builder-view-model';
 
@@ -222,4 +222,22 @@ test('the builder goes on with the sources and values of the panel, and can be c
     const { graph } = calculation.definition;
     expect(graph.functionNodes[0]?.state.func.inputs[1]?.default).toBe(7);
   }
+});
+
+test('the builder takes away no output that others are made from', async () => {
+  const { functions, calculation, dataset } = await openBuilder();
+  await defineSignalCalculation().simple('SmoothSeconds', calculation.outputSignals).build(dataset).commit();
+  const model = makeCustomCalculationBuilderViewModel(calculation, functions, { edited: calculation });
+  const view = model.accessExtension(kDataViewExtension);
+  const { definition } = view;
+  const low = definition.graph.functionNodes[0]!;
+  definition.connect(definition.graph.sourceNodes[0]!, 0, definition.addOutput('Other'), 0);
+  expect(view.problem).toBe(undefined);
+  const [former] = definition.graph.outputNodes;
+  definition.remove(former!);
+  expect(view.problem).toMatch(/remove ECG low-pass, .* calculated: ECG low-pass smoothed\./);
+  // Under its name it is the same signal again.
+  definition.connect(low, 0, definition.addOutput(former!.state.displayName), 0);
+  expect(view.problem).toBe(undefined);
+  model.cancel();
 });

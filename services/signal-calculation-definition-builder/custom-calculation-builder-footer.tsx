@@ -28,9 +28,9 @@ export const CustomCalculationBuilderFooter = observer(function CustomCalculatio
   const builder = model.accessExtension(kBuilderExtension);
   const dataView = model.accessExtension(kDataViewExtension);
   const { graph, refusal } = builder.definition;
-  const { problem } = graph;
+  const { problem } = dataView;
   const message = refusal ?? problem ?? describeDependents(dataView.numberOfSourceDependentSignals);
-  const blocked = { disabled: problem !== undefined, disabledReason: 'the calculation has errors' };
+  const blocked = { disabled: graph.problem !== undefined, disabledReason: 'the calculation has errors' };
   return (
     <ModalFooterBar>
       {message && (

@@ -1,7 +1,6 @@
 import { appliedCalculations } from 'libs/applied-signal-calculation/applied-calculations-access';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
-import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import type { ChannelSignal } from 'libs/varn-channels/channel-signals';
 
 /** Removes the calculation of a signal, unless others are made from what it gives. */
@@ -13,12 +12,7 @@ export class DeleteCalculationModel {
 
   /** Those made from its results. */
   getDependentSignals(): Signal[] {
-    const { dataset, outputSignals } = this.existingCalculation;
-    if (!dataset) return [];
-    const dependent = getSignalCalculations(dataset).all.filter(({ sourceSignals }) =>
-      sourceSignals.some(source => outputSignals.includes(source)),
-    );
-    return [...new Set(dependent.flatMap(calculation => calculation.outputSignals))];
+    return this.existingCalculation.dependentSignals();
   }
   getOutputSignals(): readonly Signal[] {
     return this.existingCalculation.outputSignals;

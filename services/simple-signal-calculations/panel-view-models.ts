@@ -100,15 +100,8 @@ export function makeEditCalculationViewModel(
     { extra: { channelSignal }, functions, buildCalcOptions, makeGraphTraits: liteCalculationGraphTraits },
   );
   if (preview.type === 'failed') throw new Error(`makeEditCalculationViewModel() failed: ${preview.reason}`);
-  const deleteModel = new DeleteCalculationModel(calculation, channelSignal);
-  const numberOfSourceDependentSignals = deleteModel.getDependentSignals().length;
-  const panel = buildPanel(
-    EditPanel,
-    preview.state,
-    { ...options, numberOfSourceDependentSignals },
-    kUpdateCalculation,
-  );
-  panel.addExtension(kDeleteCalculationExtension, deleteModel);
+  const panel = buildPanel(EditPanel, preview.state, { ...options, edited: calculation }, kUpdateCalculation);
+  panel.addExtension(kDeleteCalculationExtension, new DeleteCalculationModel(calculation, channelSignal));
   return panel;
 }
 

@@ -69,7 +69,7 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase<Calcula
   /** Why the calculation cannot be used as it is. */
   get error(): string | undefined {
     this.changes.reportObserved();
-    return this.definition.refusal ?? this.definition.graph.problem;
+    return this.definition.refusal ?? this.problem;
   }
 
   selectCalculationType(functionName: string): void {
@@ -100,7 +100,7 @@ export class SimpleCalculationViewModel extends CalculationViewModelBase<Calcula
         onDidApply();
       },
       customConfirmButtonText: confirmButtonText,
-      numberOfSourceDependentSignals: this.numberOfSourceDependentSignals,
+      edited: this.parts.options?.edited,
     });
   }
 

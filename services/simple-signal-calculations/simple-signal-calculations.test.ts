@@ -220,6 +220,29 @@ test('a calculation that others need cannot be deleted', async () => {
   panel.cancel();
 });
 
+test('no update takes away an output that others are made from', async () => {
+  vi.spyOn(console, 'trace').mockReturnValue();
+  const { channelSignal, functions, dataset, names } = await open();
+  const built = defineSignalCalculation().simple('LowPass', [dataset.signals.recorded[0]!]);
+  const { definition } = built;
+  definition.connect(definition.graph.sourceNodes[0]!, 0, definition.addOutput('Second'), 0);
+  const { lastCalc } = await built.build(dataset).commit();
+  const [first, second] = lastCalc.outputSignals;
+  await defineSignalCalculation().simple('SmoothSeconds', [second!]).build(dataset).commit();
+  const panel = makeEditCalculationViewModel(channelSignal(first), functions, {});
+  const editor = panel.accessExtension<SimpleCalculationViewModel>(kDataViewExtension);
+  editor.funcContents?.onParameterValueChanged('Cutoff (Hz)', '12');
+  expect(editor.error).toBe(undefined);
+  editor.selectCalculationType('HighPass');
+  await engine.settle();
+  expect(editor.error).toMatch(/remove ECG1, .* calculated: ECG1 smoothed\./);
+  getSignalCalculations(dataset).remove(getSignalCalculations(dataset).all[1]!);
+  expect(editor.error).toBe(undefined);
+  panel.apply();
+  await engine.settle();
+  expect(names()).toEqual(['ECG high-pass']);
+});
+
 test('a preview that cannot be made leaves no copy', async () => {
   const { functions, dataset } = await open();
   const { lastCalc } = defineSignalCalculation().simple('Scale', [dataset.signals.recorded[0]!]).build(dataset);

@@ -29,6 +29,7 @@ const {
   Shift,
   Sine,
   SmoothSeconds,
+  Subtract,
   Train,
 } = calculations;
 
@@ -110,6 +111,9 @@ describe('arguments', () => {
   });
 });
 
+const flow = { ...source, defaultOutputName: 'Flow' };
+const sum = { ...source, defaultOutputName: 'ECG + Flow' };
+
 it.each<[unknown, string]>([
   [Add(source, 0.5), 'ECG + 0.5'],
   [Divide(SmoothSeconds(source), variable), 'ECG smoothed ÷ gain'],
@@ -117,6 +121,13 @@ it.each<[unknown, string]>([
   [MovingStatistic(source), 'ECG rms'],
   [CyclicMeasurement(source, 'Height'), 'ECG height'],
   [Segment(1, 1), 'Signal'],
+  [Multiply(Add(source, flow), 2), '(ECG + Flow) × 2'],
+  [Add(Multiply(source, 2), Add(flow, 1)), 'ECG × 2 + Flow + 1'],
+  [Subtract(Subtract(source, flow), Add(source, flow)), 'ECG − Flow − (ECG + Flow)'],
+  [Divide(Multiply(source, flow), Multiply(source, 2)), 'ECG × Flow ÷ (ECG × 2)'],
+  [Divide(1, Multiply(Add(source, 1), Add(flow, 1))), '1 ÷ ((ECG + 1) × (Flow + 1))'],
+  [Multiply(sum, Multiply(sum, 2)), '(ECG + Flow) × (ECG + Flow) × 2'],
+  [SmoothSeconds(sum), '(ECG + Flow) smoothed'],
 ])('names results', (symbol, name) => {
   expect((symbol as CalcSymbolSys).defaultOutputName).toBe(name);
 });

@@ -5,15 +5,14 @@ import { checkRange, checkTogether } from './check-numbers';
 import { argumentErrors } from './errors';
 import { type Call, isRecorded, isSignal, kDeepestCall, kDeepestWaveform, type Term } from './expression';
 import { type Argument, kLeftOver, readArgument } from './read-argument';
+import { kOperators, nameResult } from './result-name';
 import { makeSymbol } from './symbol';
 
-const kOperators: Record<string, string> = { Add: '+', Subtract: '−', Multiply: '×', Divide: '÷' };
 /** Results of these need a signal only where they are used as one. */
 const kNumberFunctions = [...Object.keys(kOperators), 'Arithmetic'];
 const kWaveforms = ['Segment', 'Train', 'Ramp', 'Sine', 'Triangle'];
 /** These have as many inputs as values were given, but at least so many. */
 const kLeastInputs: Record<string, number> = { Arithmetic: 1, Train: 5 };
-const kLongestName = 100;
 
 /** Checks the arguments in their order, throws at the first that does not fit, and answers what the call describes. */
 export function callFunction(descriptor: FunctionDescriptor, given: readonly unknown[]): ReturnType<typeof makeSymbol> {
@@ -40,8 +39,7 @@ export function callFunction(descriptor: FunctionDescriptor, given: readonly unk
   if (call.depth > (kWaveforms.includes(name) ? kDeepestWaveform : kDeepestCall)) throw argumentErrors.tooDeep();
   const signalName = args.find(arg => arg?.signalName)?.signalName;
   return makeSymbol(call, {
-    // Names of names grow quickly.
-    defaultOutputName: shorten(nameResult(descriptor, terms, args, signalName)),
+    defaultOutputName: nameResult(descriptor, terms, args, signalName),
     signalName,
     outputType: name === 'Shift' ? (args[0] as Argument).outputType : descriptor.outputs[0].outputType,
   });
@@ -96,23 +94,4 @@ function checkCall(descriptor: FunctionDescriptor, terms: readonly Term[], args:
 /** Trains take null for "without end" where their records do. */
 function valueOfNull(name: string, input: number): number | undefined {
   return name === 'Train' && input === 0 ? -1 : undefined;
-}
-
-function nameResult(
-  { name, shortName }: FunctionDescriptor,
-  terms: readonly Term[],
-  args: readonly (Argument | undefined)[],
-  signalName: string | undefined,
-): string {
-  if (name in kOperators) {
-    const [a, b] = terms.map((term, i) => args[i]?.name ?? String((term as { value: unknown }).value));
-    return `${a} ${kOperators[name]} ${b}`;
-  }
-  if (!signalName) return 'Signal';
-  const measured = name === 'MovingStatistic' || name === 'CyclicMeasurement';
-  return `${signalName} ${measured ? String((terms[1] as { value: unknown }).value).toLowerCase() : shortName}`;
-}
-
-function shorten(name: string): string {
-  return name.length > kLongestName ? `${name.slice(0, kLongestName - 1)}…` : name;
 }
