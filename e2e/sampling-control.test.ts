@@ -40,3 +40,15 @@ test('the sampling control window starts and stops the active recording, and kee
   await app.press('Control+Shift+KeyC');
   await app.seeText('All widgets are hidden.', await app.window('child-window'));
 }, 180_000);
+
+test('the sampling control window comes back with a main window that has crashed', async () => {
+  const app = await startApp();
+  await waitForUnit(app);
+  await app.click('Toggle sampling control window', 'button');
+  await app.seeText('Recording 1', await app.window('child-window'));
+  await app.killPage();
+  await app.findMainPage();
+  await waitForUnit(app);
+  await app.click('Start and stop recording', 'button', await app.window('child-window'));
+  await app.page.waitForFunction(`${kRecording}.isRecording`);
+}, 180_000);

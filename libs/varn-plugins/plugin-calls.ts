@@ -1,15 +1,13 @@
 /**
- * Notes which plug-in is being called, where the note outlives the window: should that hang, the next one knows from whom
- * it did not come back. An endless loop leaves no other chance to tell.
+ * Notes which plug-in is being called: should the window hang, the next one knows from whom it did not come back. An endless
+ * loop leaves no other chance to tell.
  */
+import { leaveNote, takeNote } from 'libs/utility/notes-of-window';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { makePluginDescriptor, type PluginDescriptor } from './plugins-util';
 
 const kNote = 'plug-in being called';
-
-/** Nothing without a page, as in tests. */
-const notes = (): Storage | undefined => globalThis.localStorage;
 
 let called: Path | undefined;
 
@@ -26,14 +24,12 @@ export function callPlugin<Result>({ absolutePath }: PluginDescriptor, work: () 
 
 /** The plug-in in which the former window hung. Answers once. */
 export function takeHungPlugin(): PluginDescriptor | undefined {
-  const file = notes()?.getItem(kNote);
-  notes()?.removeItem(kNote);
+  const file = takeNote(kNote);
   return file && getHost().facts.restartedAfter === 'hang' ? makePluginDescriptor(file) : undefined;
 }
 
 function note(file: Path | undefined): void {
   if (file === called) return;
   called = file;
-  if (file === undefined) notes()?.removeItem(kNote);
-  else notes()?.setItem(kNote, file);
+  leaveNote(kNote, file);
 }

@@ -52,6 +52,8 @@ export interface ScheduledRecordings extends ProjectModel {
     readonly sourceRecording?: { readonly id: string };
     /** False: the user would rather leave it. */
     presentSamplingWarnings(isRecording: boolean, recording: ProjectRecording): Promise<boolean>;
+    /** Whatever interrupts it, the schedule goes on with it until its block ends. */
+    isCarriedOn(recording: ProjectRecording): boolean;
     /** True: the schedule has done what the click asks for. */
     onSamplingButtonClicked(isSampling: boolean, recording: ProjectRecording): Promise<boolean>;
   };

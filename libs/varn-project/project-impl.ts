@@ -207,6 +207,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
       await onSetupCompleteCallback?.();
     } finally {
       this.onEvent({ type: this.projectWasLoadedNotCreated ? 'ProjectDidFullyLoad' : 'ProjectDidFullyCreate' });
+      void handleErrorAsync(() => this.windows.openAgain());
     }
   }
 

@@ -15,6 +15,8 @@ export interface ProjectSidebar {
 
 export interface ProjectChildWindows {
   get(id: string): unknown;
+  /** Those that a crash of the main window has closed. */
+  openAgain(): Promise<void>;
   dispose(): Promise<void>;
 }
 
@@ -32,7 +34,7 @@ export interface ProjectParts {
 }
 
 const parts: Partial<ProjectParts> & Pick<ProjectParts, 'makeWindows'> = {
-  makeWindows: () => ({ get: () => undefined, dispose: async () => {} }),
+  makeWindows: () => ({ get: () => undefined, openAgain: async () => {}, dispose: async () => {} }),
 };
 
 export const getProjectParts = (): typeof parts => parts;

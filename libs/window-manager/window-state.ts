@@ -1,7 +1,7 @@
 import { getActiveTheme, getActiveThemeId } from 'app/theme/active-theme';
 import { rgbStringToRgb, rgbToHex } from 'libs/color/utility';
 import { log } from 'libs/varn-log/log';
-import { action, observable } from 'mobx';
+import { action, observable, observableRef } from 'mobx';
 import { getShell } from 'shell/page/current-shell';
 import { ChannelListeners } from './channel-listeners';
 import {
@@ -36,7 +36,7 @@ export interface NativeWindowOptions extends WindowBounds {
 export class WindowState {
   @observable accessor loaded = false;
   @observable accessor closed = false;
-  bounds: WindowBounds;
+  @observableRef accessor bounds: WindowBounds;
   private readonly proxyModelHandler: ProxyState;
   private readonly listeners = new ChannelListeners();
   private stateResolvers: (() => void)[] = [];
@@ -68,7 +68,7 @@ export class WindowState {
     await getShell().messages.request(kCloseWindowChannel, this.winId);
   }
 
-  cacheWindowPosition(bounds: WindowBounds): void {
+  @action cacheWindowPosition(bounds: WindowBounds): void {
     this.bounds = bounds;
   }
 

@@ -1,6 +1,7 @@
 import { is } from 'libs/factory';
 import { PromiseWithResolve } from 'libs/utility/promise';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { getHost } from 'shell/host/current-host';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { getInitializationState } from './child-window/initialization-state';
 import { IProjectWindow, type ProjectWindowDefinition, ProjectWindows } from './project-windows';
 import { TestShell } from './testing/test-shell';
@@ -75,6 +76,46 @@ it('opens a window again where it was, and says when it cannot', async () => {
   await expect(window?.open()).rejects.toThrow('no window');
   expect(sentOf('open-win')[1]).toMatchObject([{ ...bounds, minWidth: 232 }]);
   expect(window?.isOpen).toBe(false);
+});
+
+it('brings back where they were the windows that a crash has closed, and no others', async () => {
+  const notes = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => notes.get(key) ?? null,
+    setItem: (key: string, text: string) => notes.set(key, text),
+    removeItem: (key: string) => notes.delete(key),
+  });
+  const { facts } = getHost();
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    facts.restartedAfter = undefined;
+  });
+  shell.answers['open-win'] = () => '2';
+  const openProject = async () => {
+    const windows = new ProjectWindows();
+    void windows.openAgain();
+    await later();
+    return windows;
+  };
+  const first = await openProject();
+  void first.get('test')?.open();
+  await later();
+  const bounds = { x: 5, y: 6, width: 300, height: 400 };
+  shell.deliver('window-events:2', { type: 'position-changed', bounds });
+  const left = [...notes];
+
+  facts.restartedAfter = 'crash';
+  const second = await openProject();
+  expect(sentOf('open-win')[1]).toMatchObject([{ ...bounds, minWidth: 232 }]);
+  await second.dispose();
+  const isOpenIn = async () => (await openProject()).get('test')?.isOpen;
+  expect(await isOpenIn(), 'closed with its project').toBe(false);
+
+  facts.restartedAfter = undefined;
+  for (const [key, note] of left) notes.set(key, note);
+  expect(await isOpenIn(), 'of an earlier run').toBe(false);
+  facts.restartedAfter = 'crash';
+  expect(await isOpenIn()).toBe(false);
 });
 
 it('creates windows that are fed with data, and cleans up after them', async () => {

@@ -15,10 +15,17 @@ const policyOf = ({ state, recurringInterval }: Schedule): RecordingCreationPoli
 export const makesRecordings = (schedule: Schedule): boolean =>
   policyOf(schedule) !== RecordingCreationPolicy.useExisting;
 
+/** Of the recording that was made last. Where another one has the name, it gets a number, which the next one need not have. */
+export interface NameOfNew {
+  readonly wished: string;
+  readonly given: string;
+}
+
 interface PresentChoice {
   readonly blocks?: BlockSeries;
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
+  newestName: NameOfNew | undefined;
 }
 
 export async function getNextRecording(
@@ -39,8 +46,13 @@ export async function getNextRecording(
   // After a sleep, a block goes on where it was.
   const isChosen = chosenFor !== undefined && +chosenFor === +startOfRecording;
   if (policy === RecordingCreationPolicy.useExisting || isChosen) return source;
-  const name = incrementScheduleName(source.name, startOfRecording);
-  return (await createRecording(schedule, source, name)) ?? source;
+  const { newestName } = choice;
+  const formerName = newestName?.given === source.name ? newestName.wished : source.name;
+  const wished = incrementScheduleName(formerName, startOfRecording);
+  const recording = await createRecording(schedule, source, wished);
+  if (!recording) return source;
+  choice.newestName = { wished, given: recording.name };
+  return recording;
 }
 
 /** Nothing when it fails: then the block goes into the recording that there is, rather than nowhere. */

@@ -103,6 +103,13 @@ export class RecurringIntervalModel {
     });
   }
 
+  /** The same settings by the present clock, for blocks that were made by another one. */
+  asOf({ start }: BlockSeries): RecurringIntervalModel {
+    const state = this.state.clone();
+    state.start = start.toLocal();
+    return new RecurringIntervalModel(state);
+  }
+
   /** The block that runs now or, failing that, the next one, until the clock shows the end. */
   get recordingInterval(): Interval | undefined {
     const now = realTime();

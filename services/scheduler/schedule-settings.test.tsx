@@ -10,6 +10,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { DateTime, Duration, Settings } from 'luxon';
 import { runInAction } from 'mobx';
+import { MockRecording } from 'services/dev-checks/testing/mock-recording';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { formatCountdown } from './overview-vm';
 import { RecurringDateError, RecurringDurationError, RecurringIntervalModel } from './recurring-interval-model';
@@ -17,7 +18,7 @@ import { kScheduledRecordingsModelId, RecordingCreationPolicy } from './schedule
 import { SchedulerModel } from './scheduler-model';
 import { DateInput, TimeInput } from './settings/date-and-time-inputs';
 import { RecurringViewModel } from './settings/recurring-view-model';
-import { beginEditing } from './settings/schedule-settings-dialog';
+import { beginEditing, ScheduleSettingsContent } from './settings/schedule-settings-dialog';
 import { ScheduleVisualizerVm, titleForRange } from './settings/schedule-visualizer-vm';
 import { SchedulerCompositeAction } from './settings/scheduler-composite-action';
 import { SingleIntervalError } from './single-interval-model';
@@ -236,6 +237,23 @@ test('the summary of a recurring schedule, and its units', () => {
   expect(scheduler.recurringInterval.samplingLength.as('hours')).toBe(2);
   scheduler.setSchedulerMode('single');
   expect([vm.isRecurringControlEnabled, vm.visibleErrorMessage]).toEqual([false, undefined]);
+});
+
+test.each([
+  ['recurring', ['07:00', '12:00']],
+  ['single', ['09:00', '10:00']],
+] as const)('a %s schedule that runs shows its times by the present clock', (mode, times) => {
+  scheduler.setSchedulerMode(mode);
+  scheduler.singleInterval.setScheduleState(at('2025-03-04T12:00'), at('2025-03-04T13:00'));
+  vi.spyOn(scheduler.sampler, 'sourceRecording', 'get').mockReturnValue(new MockRecording('a'));
+  void scheduler.sampler.runScheduler();
+  Settings.defaultZone = 'Asia/Tokyo';
+  const { unmount } = renderInTheme(<ScheduleSettingsContent model={scheduler} />);
+  const fields = ['recurring schedule start time', 'single schedule start time'].map(name =>
+    screen.getByLabelText(name),
+  );
+  expect(fields.map(field => (field as HTMLInputElement).value)).toEqual(times);
+  unmount();
 });
 
 test('counts, spans and previews', () => {

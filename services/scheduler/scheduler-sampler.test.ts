@@ -4,6 +4,7 @@ import { setConnection } from 'engine/objects/current-connection';
 import { RecordMode } from 'engine/protocol/enums';
 import type { Cb, PhysicalDeviceInfo } from 'engine/protocol/types';
 import { BusyChecker } from 'libs/busy';
+import { generateUniqueName } from 'libs/chart-dataset/generate-unique-name';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { notifyServices } from 'libs/service-api/service-api';
 import { ServiceEvents } from 'libs/service-api/service-api-interfaces';
@@ -116,7 +117,17 @@ beforeEach(() => {
       _source: object,
       { name }: { name: string },
     ): Promise<Result<FakeRecording>> =>
-      creationFails ? Result.error('full') : Result.ok(new FakeRecording(name, recordings)),
+      creationFails
+        ? Result.error('full')
+        : Result.ok(
+            new FakeRecording(
+              generateUniqueName(
+                name,
+                recordings.map(one => one.name),
+              ),
+              recordings,
+            ),
+          ),
     getProjectModelById: ((id: string) =>
       id === kScheduledRecordingsModelId ? scheduler : undefined) as FullProject['getProjectModelById'],
     getActiveRecording: () => undefined,
@@ -281,6 +292,37 @@ test.each([
     '5 10:00-5 10:30',
   ]);
   expect(scheduler.state.sourceRecordingId).toBe(names.at(-1));
+});
+
+test('a name that another recording has is numbered, and the next one, which is free, is not', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:00'));
+  setRecurring('2026-05-04T09:00', 30, 60, 2, 1);
+  scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+  new FakeRecording('20260504T090000 Rat 3', recordings);
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T11:00', 60_000);
+  await run;
+  expect(recordings.slice(2).map(({ name }) => name)).toEqual(['20260504T090000 Rat 3 (1)', '20260504T100000 Rat 3']);
+});
+
+test('a new recording belongs to the schedule before the former one is stopped: else undo could take it away', async () => {
+  vi.setSystemTime(+at('2026-05-04T08:50'));
+  setRecurring('2026-05-04T09:00', 30, 60, 1, 1);
+  scheduler.recurringInterval.state.recordingCreationPolicy = RecordingCreationPolicy.everyBlock;
+  const [recording] = recordings as [FakeRecording];
+  const run = scheduler.sampler.runScheduler();
+  await runUntil('2026-05-04T08:51');
+  await scheduler.sampler.onSamplingButtonClicked(true, recording);
+  const sources: string[] = [];
+  vi.spyOn(recording, 'setSampling').mockImplementation(async () => {
+    sources.push(scheduler.state.sourceRecordingId);
+    runInAction(() => {
+      recording.mode = undefined;
+    });
+  });
+  await runUntil('2026-05-04T10:00');
+  await run;
+  expect(sources).toEqual(['20260504T090000 Rat 3']);
 });
 
 test.each([

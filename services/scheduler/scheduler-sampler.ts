@@ -21,7 +21,7 @@ import { action, compareStructural, observable, observableRef, reaction, runInAc
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { recordingsOf } from 'services/device-recording/recordings-of';
 import type { BlockSeries } from './block-series';
-import { getNextRecording, makesRecordings } from './next-recording';
+import { getNextRecording, makesRecordings, type NameOfNew } from './next-recording';
 import type { RecurringIntervalModel } from './recurring-interval-model';
 import {
   report,
@@ -59,10 +59,11 @@ class RunState {
   @observable accessor blocksCompleted = 0;
   private lastBlock = 0;
   /** The user has ended its recording, and has not resumed it since. */
-  stoppedBlock: number | undefined;
+  @observable accessor stoppedBlock: number | undefined;
   @observableRef accessor samplingState: SamplingState | undefined;
   /** Of the block, or the day, for which the present recording was chosen. */
   startOfSamplingForCurrentRecording: DateTime | undefined;
+  newestName: NameOfNew | undefined;
 
   /** `blocks` are those of a schedule that is enabled. They stay what they were then: the computer may change its time zone. */
   constructor(readonly blocks?: BlockSeries) {}
@@ -168,6 +169,16 @@ export class SchedulerSampler implements BusyActivity {
   }
   get shouldBeSampling(): boolean {
     return this.state.enabled && (this.currentRecordingInterval?.contains(realTime()) ?? false);
+  }
+  /** Whatever interrupts it, the schedule goes on with it until its block ends. */
+  isCarriedOn(recording: object): boolean {
+    const { begun, state } = this;
+    return (
+      this.shouldBeSampling &&
+      begun?.recording === recording &&
+      begun.block === Number(this.getStartDateTime()) &&
+      begun.block !== state.stoppedBlock
+    );
   }
   get deviceConnectionInterrupted(): boolean {
     return this.sourceRecording?.sessionRecording.disconnectedDeviceError ?? false;
@@ -407,11 +418,11 @@ export class SchedulerSampler implements BusyActivity {
     this.state.countBlock(start);
     this.onResumed(start, end.diff(start));
   }
-  private onStoppedByHand(start: DateTime): void {
+  @action private onStoppedByHand(start: DateTime): void {
     this.state.stoppedBlock = +start;
     this.updateSamplingState({ phase: SamplerPhase.ManuallyStopped });
   }
-  private onResumed(time: DateTime, duration: Duration): void {
+  @action private onResumed(time: DateTime, duration: Duration): void {
     this.state.stoppedBlock = undefined;
     this.updateSamplingState({ phase: SamplerPhase.WaitingToStop, time, duration });
   }
@@ -454,13 +465,14 @@ export class SchedulerSampler implements BusyActivity {
     if (!source) throw noSource();
     const isUnderWay = source.isRecording && this.isAllButOver(block);
     const recording = isUnderWay ? source : await getNextRecording(this.schedule, this.state, source, start);
-    // They share their units, and nobody would stop it any more.
-    if (recording !== source) await stopSampling(source);
+    // At once: undo takes a new recording away as long as it is not the source.
     runInAction(() => {
       this.sourceRecording = recording;
       this.setChartViewRecording(recording, source);
       this.recordingCreationTime = realTime().diff(began);
     });
+    // They share their units, and nobody would stop it any more.
+    if (recording !== source) await stopSampling(source);
     return recording;
   }
 

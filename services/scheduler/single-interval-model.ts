@@ -63,6 +63,13 @@ export class SingleIntervalModel {
     return new BlockSeries({ start: this.start, length, distance: length, blocksPerDay: 1, days: 1 });
   }
 
+  /** The same by the present clock, for a block that was made by another one. */
+  asOf({ start, end = start }: BlockSeries): SingleIntervalModel {
+    const model = new SingleIntervalModel();
+    model.setScheduleState(start.toLocal(), end.toLocal());
+    return model;
+  }
+
   cloneState(): SingleIntervalState {
     return this.state.clone();
   }

@@ -2,6 +2,8 @@ import { darkTheme } from 'app/theme/dark-theme';
 import type { DeviceModel } from 'engine/devices/device-model';
 import { kSimulatedUnits } from 'engine/devices/simulated-units';
 import { StimulatorStartMode } from 'engine/protocol/enums';
+import type { DeviceManager } from 'libs/device-manager/device-manager';
+import { getProject } from 'libs/varn-project/project-access';
 import type { RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import {
@@ -186,6 +188,12 @@ test('what "Start" will stimulate is named before, as long as it will', async ()
   expect(look()).toBe('');
   await protocol.uaEnable();
   expect(look()).toContain('Start will stimulate: Protocol');
+  const opened = getProject()!.recordings.openedRecordings as Recording[];
+  const { deviceProxies } = recording.deviceManager;
+  const deviceManager = partialImpl<DeviceManager>({ deviceProxies });
+  opened.push(partialImpl<Recording>({ isSampling: true, isBeingStopped: false, deviceManager }));
+  expect(look(), 'another recording has the unit').toBe('');
+  opened.pop();
   await protocol.activeStage.selectWaveform('Elsewhere');
   expect(look()).toMatch(/title="[^"]* not installed: [^"]*".*Start will not stimulate: Protocol/);
   await protocol.activeStage.selectWaveform('Pulse');
@@ -197,9 +205,8 @@ test('what "Start" will stimulate is named before, as long as it will', async ()
   model.devices.setStartMode(StimulatorStartMode.WhenSamplingStarts);
 
   // Another unit of the same kind: nothing is given before the user says so.
-  const { deviceManager } = recording;
-  const other = deviceManager.unusedPhysicalDevices.find(({ info }) => info.serial === 'RSER-0003');
-  await deviceManager.uaSwitchHardwareForDevice(deviceManager.deviceProxies[0]!.id, other!.info);
+  const other = recording.deviceManager.unusedPhysicalDevices.find(({ info }) => info.serial === 'RSER-0003');
+  await recording.deviceManager.uaSwitchHardwareForDevice(deviceProxies[0]!.id, other!.info);
   await engine.settle();
   expect(look()).toMatch(/title="Output 1 of [^"]* does not match.*Start will not stimulate: Protocol/);
   expect(look()).not.toContain('Start will stimulate');

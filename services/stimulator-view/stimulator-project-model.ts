@@ -13,7 +13,7 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { ProjectView } from 'libs/varn-project/views';
-import { getActiveRecording } from 'libs/varn-recordings/active-recording';
+import { findUserOfUnits, getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { stopUnshownStimuli } from 'libs/zorbel';
@@ -200,10 +200,11 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
           .map(({ name }) => ({ name, recording })),
       );
   }
-  /** What somebody is to feel who presses "Start" now. */
+  /** What somebody is to feel who presses "Start" now, if that starts anything. */
   get protocolsToStart(): readonly StimulatorProtocol[] {
     const shown = getActiveRecording(this.project);
-    return shown && !shown.isRecording ? (this.findStimulatorModel(shown)?.devices.protocolsToStart ?? []) : [];
+    if (!shown || shown.isRecording || shown.isWaitingForSearch || findUserOfUnits(shown)) return [];
+    return this.findStimulatorModel(shown)?.devices.protocolsToStart ?? [];
   }
   isOfShownRecording({ recording }: { recording: Recording }): boolean {
     return recording.id === getActiveRecording(this.project)?.id;

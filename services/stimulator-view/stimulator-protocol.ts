@@ -7,6 +7,8 @@ import type { DeviceProxy } from 'libs/device-manager/device-proxy';
 import { localise } from 'libs/localisation/localise';
 import { requireExists } from 'libs/utility/assert';
 import { getDevices } from 'libs/varn-devices/devices';
+import { kScheduledRecordingsModelId } from 'libs/varn-project/known-models';
+import { getProject } from 'libs/varn-project/project-access';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { type OutputId, type OutputProxyInfo, proxyIdsAreEqual } from 'libs/zorbel-sys/zorbel-types';
 import { action, observable, observableRef, observableShallow, reaction, runInAction, when } from 'mobx';
@@ -112,7 +114,7 @@ export class StimulatorProtocol implements Stimulator {
     this.endListeningForWaveforms = reaction(
       () => {
         const { [this.selectedStageIndex]: stage } = this.stages;
-        return stage && this.waveform.isOutdated(stage) && !this.isStimulating ? stage : undefined;
+        return stage && this.waveform.isOutdated(stage) && !this.isStimulating && !this.isToGoOn ? stage : undefined;
       },
       stage => stage && void this.waveform.update(stage),
     );
@@ -487,6 +489,12 @@ export class StimulatorProtocol implements Stimulator {
   }
   get isStimulating(): boolean {
     return this.protocolOutputs.isStimulating;
+  }
+  /** It was cut off together with a scheduled recording, and its rest will be given with the rest of that. */
+  private get isToGoOn(): boolean {
+    const wasCutOff = this.allOutputProxies.some(output => this.outputManager.getOutputState(output).wasCutOff);
+    const schedule = wasCutOff ? getProject()?.getProjectModelById(kScheduledRecordingsModelId) : undefined;
+    return schedule?.sampler.isCarriedOn(this.recording) ?? false;
   }
   /** Also while an output that has shut down waits to be enabled again. */
   get canBeStopped(): boolean {

@@ -20,7 +20,7 @@ import { getShownRecording } from 'libs/varn-recordings/active-recording';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { getSchedulerModel } from '../scheduler-interfaces';
 import type { SchedulerModel } from '../scheduler-model';
 import { describeEnableWarning, type EnableWarning, findDoubts } from './enable-warnings';
@@ -133,6 +133,15 @@ const SourceSettingsSection = observer(function SourceSettingsSection({ model }:
 
 const IntervalOptionsRow = observer(function IntervalOptionsRow({ model }: Props) {
   const { sampler, state, singleInterval, recurringInterval } = model;
+  const { blocks } = sampler.state;
+  // A schedule that runs keeps its moments when the computer gets another time zone.
+  const [recurring, single] = useMemo(() => {
+    const isSingle = state.mode === 'single';
+    return [
+      blocks && !isSingle ? recurringInterval.asOf(blocks) : recurringInterval,
+      blocks && isSingle ? singleInterval.asOf(blocks) : singleInterval,
+    ];
+  }, [blocks, state.mode, recurringInterval, singleInterval]);
   const shared = { model, disabled: sampler.state.enabled };
   return (
     <Section>
@@ -141,11 +150,11 @@ const IntervalOptionsRow = observer(function IntervalOptionsRow({ model }: Props
       </UILabel>
       <UIColumn>
         <SingleOrRecurringRadioButton {...shared} kind="recurring" ariaLabel="recurring schedule radio button">
-          <RecurringIntervalSettings model={recurringInterval} sampler={sampler} state={state} />
+          <RecurringIntervalSettings model={recurring} sampler={sampler} state={state} />
         </SingleOrRecurringRadioButton>
         <UILineSeparator />
         <SingleOrRecurringRadioButton {...shared} kind="single" ariaLabel="single schedule radio button">
-          <SingleInterval model={singleInterval} sampler={sampler} state={state} />
+          <SingleInterval model={single} sampler={sampler} state={state} />
         </SingleOrRecurringRadioButton>
       </UIColumn>
     </Section>
