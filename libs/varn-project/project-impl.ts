@@ -347,7 +347,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   getTakenRecordingIds(): string[] {
     const { unsavedRenames = [] } = getStoredHistory();
     const idsOfRenames = unsavedRenames.flatMap(({ originalId, recordingId }) => [originalId, recordingId]);
-    return [...this.presentIds, ...this.departed.openIds, ...idsOfRenames];
+    return [...this.presentIds, ...this.departed.reservedIds, ...idsOfRenames];
   }
   private get presentIds(): string[] {
     return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);
@@ -403,7 +403,8 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   readonly uaDeleteSession = (recordingId: string): Promise<void> | undefined =>
     runUserAction(() =>
       this.onceMade(this.recordings.getRecordingHolder(recordingId), () => {
-        if (!this.recordings.get(recordingId)) throw new Error(`Cannot find session with id: ${recordingId}`);
+        if (!this.recordings.getRecordingHolder(recordingId))
+          throw new Error(`Cannot find session with id: ${recordingId}`);
         return new DeleteRecordingAction({ project: this, inputs: { recordingId } });
       }),
     );
