@@ -3,6 +3,7 @@ import path from 'node:path';
 import { writeZip } from 'shell/host/zip';
 import { expect, test } from 'vitest';
 import { type App, startApp } from './harness';
+import { recordShortly } from './short-recording';
 
 const folderOf = (app: App): string => path.join(app.documents, 'Varnel Tarvix', 'Projects');
 
@@ -126,7 +127,37 @@ test('a project that the program was started with, and could not open, does not 
   await (await app.find('Untitled project 1', 'listitem')).click({ count: 2 });
   await seeProject(app, 'Untitled project 1');
   // The files of the command line are handed over behind this.
-  await app.menu('File', 'New Recording');
+  await app.click('New recording', 'button');
   await app.seeText('Recording 2');
   await seeProject(app, 'Untitled project 1');
+});
+
+test('recordings that a project from a backup does not know are offered once, and lost ones can be removed', async () => {
+  const app = await startApp();
+  await seeProject(app, 'Untitled project 1');
+  await app.stop();
+  const folder = path.join(folderOf(app), 'Untitled project 1');
+  const file = path.join(folder, 'Untitled project 1.vtxproj');
+  fs.copyFileSync(file, path.join(app.data, 'backup'));
+  await app.start();
+  await app.click('New recording', 'button');
+  await app.seeText('Recording 2');
+  await recordShortly(app);
+  await app.stop();
+
+  fs.copyFileSync(path.join(app.data, 'backup'), file);
+  fs.rmSync(path.join(folder, 'Recordings', 'Recording 1.vtxrec'));
+  await app.start();
+  await app.seeText('“Recording 2”');
+  await app.picture('projects-from-backup');
+  await app.click('Add to project', 'button');
+  await app.seeText('1 block');
+  await app.click('Remove from project', 'button');
+  await app.loseText('Recording not loaded');
+  const known = () => app.page.evaluate('__varn.project.recordings.recordingHolders.map(({ name }) => name)');
+  await app.until(async () => JSON.stringify(await known()) === '["Recording 2"]', 'one recording');
+  await app.stop();
+  await app.start();
+  await app.seeText('1 block');
+  expect([await known(), await app.page.$('[aria-label="Warning"]')]).toEqual([['Recording 2'], null]);
 });

@@ -411,7 +411,7 @@ test('a recording that was undone for good before a kill leaves its name to the 
   await again.close();
 });
 
-test('what left the project before a kill goes, unless it holds samples; what the user has put there stays', async () => {
+test('what left the project before a kill goes, unless it holds samples, as the user is told once; what he has put there stays', async () => {
   const folder = path.join(getHost().facts.documents, 'files');
   const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
   await session.init();
@@ -423,7 +423,7 @@ test('what left the project before a kill goes, unless it holds samples; what th
   project.error = true;
   await session.close();
   const at = (name: string) => path.join(folder, 'Recordings', name);
-  const block = `insert into block (setup, ticks, finished) values ('{"secsPerTick":1,"startUtc":0,"zoneMinutes":0,"flags":0,"channels":[]}', 9, 1)`;
+  const block = `insert into block (setup, ticks, finished) values ('{"secsPerTick":1,"startUtc":0,"zoneMinutes":0,"flags":0,"channels":[]}', 0, 1)`;
   const file = DatabaseFile.open(path.join(folder, recorded!));
   file.transaction(() => file.prepare(block).run());
   file.close();
@@ -433,5 +433,8 @@ test('what left the project before a kill goes, unless it holds samples; what th
   await reopen(folder);
   const names = ['Recording 1.vtxrec', 'Recording 3.vtxrec', 'by hand.vtxrec', 'no recording.vtxrec'];
   expect(fs.readdirSync(at('')).sort()).toEqual(names);
+  expect(getReports()).toEqual([expect.stringContaining('not in the project: “Recording 3”.')]);
+  resetNotificationsStore();
+  await reopen(folder);
   expect(getReports()).toEqual([]);
 });

@@ -375,10 +375,10 @@ function isOnLostData(action: AnyUserAction): boolean {
   return begun === ended && changedPlace.blockIndex >= dataset.datasetSys.numberOfBlocksSys;
 }
 
-/** Files that the user had put there stay when the recording leaves. */
+/** Files that are not the project's own stay when the recording leaves. */
 const recordingIdsOf = (actions: readonly object[]): string[] =>
   actions.flatMap(action => {
-    const keepsFile = isCreateRecordingAction(action) && action.keepsFile;
+    const keepsFile = (isCreateRecordingAction(action) || isDeleteRecordingAction(action)) && action.keepsFile;
     return (isAboutRecording(action) && !keepsFile && action.recordingId) || [];
   });
 

@@ -12,28 +12,46 @@ import { QelStorageSysMode } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
 import type { RecordingStorageManager } from './recording-storage-manager';
 
+interface OtherRecordings {
+  /** Hold no samples. A kill has left them: while they were being made, when they have no snapshot yet, or after they had left the project. */
+  readonly unneeded: readonly string[];
+  /** Hold samples, and all that it takes to be a recording. They may be the user's own. */
+  readonly whole: readonly string[];
+}
+
 /**
  * Decides which files of its folder belong to a project that was opened, before anybody makes new ones: those of its
- * recordings, and of recordings that a step of its history can bring back. Any other may be the user's own and stays, unless
- * it holds no samples and a kill has left it: while the recording was being made, when it has no snapshot yet, or after it had
- * left the project.
+ * recordings, and of recordings that a step of its history can bring back. Answers the others. What is neither unneeded nor whole stays
+ * as it is. Those in `wholeIds` are known to be whole.
  */
-export function findUnneededRecordings(project: ProjectImpl, departedIds: readonly string[]): string[] {
+export function findOtherRecordings(
+  project: ProjectImpl,
+  departedIds: readonly string[],
+  wholeIds: readonly string[],
+): OtherRecordings {
   const { recordings, recordingsToDelete } = project;
   const known = new Set([...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId));
   const departed = new Set(departedIds.map(idOnReturn));
   const folder = getRecordingsFolderPath(project.path);
   const files = getHost().exists(folder) ? getHost().list(folder) : [];
-  return files.flatMap(({ name }) => {
+  const unneeded: string[] = [];
+  const whole: string[] = [];
+  for (const { name } of files) {
     const id = pathRulesOf('linux').join(kRecordingsFolderName, name);
-    if (!isRecordingFilePath(name) || known.has(id)) return [];
+    if (!isRecordingFilePath(name) || known.has(id)) continue;
+    if (wholeIds.includes(id)) {
+      whole.push(id);
+      continue;
+    }
     try {
-      return isEmpty(project, id, departed.has(idOnReturn(id))) ? [id] : [];
+      const { numBlocks, hasSnapshot } = lookInto(project, id);
+      if (numBlocks > 0 && hasSnapshot) whole.push(id);
+      if (numBlocks === 0 && (!hasSnapshot || departed.has(idOnReturn(id)))) unneeded.push(id);
     } catch (error) {
       log(`${id} is none of the project's recordings, and could not be looked into`, String(error));
-      return [];
     }
-  });
+  }
+  return { unneeded, whole };
 }
 
 export async function trashRecordings(
@@ -51,15 +69,15 @@ export async function trashRecordings(
   }
 }
 
-function isEmpty({ datasetPaths, zorbelProject }: ProjectImpl, id: string, mayHaveSnapshot: boolean): boolean {
+function lookInto({ datasetPaths, zorbelProject }: ProjectImpl, id: string) {
   // By itself at first: what is no recording at all fails here, and nobody has to hear of it.
   const storage = requireExists(zorbelProject).openRootFileStorage(id, QelStorageSysMode.kQelStgWritableDefault);
   try {
-    if (!mayHaveSnapshot && storage.existsSync(kSnapshotStreamName)) return false;
+    const hasSnapshot = storage.existsSync(kSnapshotStreamName);
     const { recording } = datasetPaths.openRecordingSync(id, storage);
     const dataset = recording?.getDatasetSys();
     try {
-      return dataset?.numberOfBlocksSys === 0;
+      return { hasSnapshot, numBlocks: requireExists(dataset).numberOfBlocksSys };
     } finally {
       dataset?.release();
       recording?.release();

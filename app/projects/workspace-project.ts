@@ -26,7 +26,8 @@ import { reportIfIncompatibleProjectVersion } from './project-versions';
 import type { RecordingStorage } from './recording-storage';
 import { RecordingStorageManager } from './recording-storage-manager';
 import { keepWishedNames } from './stored-wishes';
-import { findUnneededRecordings, trashRecordings } from './unneeded-recordings';
+import { tellOfUnknownRecordings } from './unknown-recordings';
+import { findOtherRecordings, trashRecordings } from './unneeded-recordings';
 
 /** Fills a project that was just made. */
 export type CreateCustomRecordings = (project: ProjectImpl) => Promise<unknown>;
@@ -255,13 +256,15 @@ export class WorkspaceProject {
     setProjectUndoHistory(history);
 
     let isRecoveryUnsaved = false;
+    let unknownIds: readonly string[] = [];
     await project.init(
       path,
       async () => {
         if (!isNew) {
           this.departedIds = storage.readDepartedIds();
           isRecoveryUnsaved = await this.recover(history, requireEngine);
-          const unneeded = findUnneededRecordings(project, this.departedIds);
+          const { unneeded, whole } = findOtherRecordings(project, this.departedIds, storage.readToldIds());
+          unknownIds = whole;
           if (isRecoveryUnsaved && unneeded.length > 0) {
             // The lines that the last save lacks may name them.
             await this.saveRecovery();
@@ -280,6 +283,7 @@ export class WorkspaceProject {
     else if (isRecoveryUnsaved) void this.saveRecovery();
     this.changesWithoutActions = new ChangesWithoutActions(project, history);
     this.stopKeepingNames = keepWishedNames(project, storage, history);
+    tellOfUnknownRecordings(project, storage, history, unknownIds);
   }
 
   private connectRecordings(

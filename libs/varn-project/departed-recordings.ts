@@ -1,7 +1,7 @@
 import { trashFile } from 'libs/file-utility/file-utility';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
 import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
-import { isCreateRecordingAction } from 'libs/undohistory/persistent-action-queries';
+import { isCreateRecordingAction, isDeleteRecordingAction } from 'libs/undohistory/persistent-action-queries';
 import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { normaliseName } from 'libs/utility/alike-names';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
@@ -31,7 +31,7 @@ interface FormerProject {
 }
 
 /** Else a recording that this project does not know may be that of the other one. */
-const isOnlyProjectIn = (folder: Path): boolean =>
+export const isOnlyProjectIn = (folder: Path): boolean =>
   getHost()
     .list(folder)
     .filter(({ name }) => isProjectFilePath(name)).length === 1;
@@ -55,9 +55,10 @@ export class DepartedRecordings {
     return [...this.undoneIds, ...[...this.toDispose].flatMap(({ recordingId: id }) => [id, idOnReturn(id)])];
   }
 
-  /** Under which one of them still has its file, or gets it back. */
-  get openIds(): string[] {
-    return [...this.toDispose].filter(holder => holder.hasOpenedStorage).map(holder => idOnReturn(holder.recordingId));
+  /** Under which one of them still has its file, or would look for it when it comes back. */
+  get reservedIds(): string[] {
+    const open = [...this.toDispose].filter(holder => holder.hasOpenedStorage);
+    return [...open.map(holder => idOnReturn(holder.recordingId)), ...this.idsOfLost];
   }
 
   /** Takes one that has left. With `keepsFile` only the project forgets it. */
@@ -119,6 +120,14 @@ export class DepartedRecordings {
 
   private hasFile(recordingId: string): boolean {
     return getHost().exists(fullPathFromRecordingId(this.project.getProjectFolderPath(), recordingId));
+  }
+
+  /** Of recordings that were deleted when they had no file any more, and that an undo would bring. */
+  private get idsOfLost(): string[] {
+    const { actions = [], currentPositionIndex = -1 } = getProjectUndoHistory() ?? {};
+    return actions
+      .slice(0, currentPositionIndex + 1)
+      .flatMap(action => (isDeleteRecordingAction(action) && action.keepsFile ? action.recordingId : []));
   }
 
   /** Of recordings that a redo would bring. */

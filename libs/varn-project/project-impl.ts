@@ -351,7 +351,7 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
     const wishedIds = wishedNames.all.map(({ recording, name }) =>
       desiredRecordingIdFromName(name, recording.recordingId),
     );
-    return [...this.presentIds, ...this.departed.openIds, ...idsOfRenames, ...wishedIds];
+    return [...this.presentIds, ...this.departed.reservedIds, ...idsOfRenames, ...wishedIds];
   }
   private get presentIds(): string[] {
     return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);
@@ -407,7 +407,8 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   readonly uaDeleteSession = (recordingId: string): Promise<void> | undefined =>
     runUserAction(() =>
       this.onceMade(this.recordings.getRecordingHolder(recordingId), () => {
-        if (!this.recordings.get(recordingId)) throw new Error(`Cannot find session with id: ${recordingId}`);
+        if (!this.recordings.getRecordingHolder(recordingId))
+          throw new Error(`Cannot find session with id: ${recordingId}`);
         return new DeleteRecordingAction({ project: this, inputs: { recordingId } });
       }),
     );

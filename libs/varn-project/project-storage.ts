@@ -19,6 +19,7 @@ import {
   kDepartedStreamName,
   kLegacyHistoryStreamName,
   kSnapshotStreamName,
+  kToldStreamName,
   kWishedNamesStreamName,
 } from './stream-names';
 
@@ -84,7 +85,16 @@ export class ProjectStorage {
   }
 
   readDepartedIds(): string[] {
-    return z.array(z.string()).catch([]).parse(this.readJson(kDepartedStreamName));
+    return this.readIds(kDepartedStreamName);
+  }
+
+  /** Of recordings in the project's folder that are not in the project. */
+  writeToldIds(ids: readonly string[]): Promise<void> {
+    return this.writeText(kToldStreamName, JSON.stringify(ids));
+  }
+
+  readToldIds(): string[] {
+    return this.readIds(kToldStreamName);
   }
 
   /** Of recordings whose files do not have them yet. */
@@ -118,6 +128,10 @@ export class ProjectStorage {
 
   private writeText(stream: string, text: string): Promise<void> {
     return doWithStreamAsync(this.rootStorage, stream, open => open.writeFile(text));
+  }
+
+  private readIds(stream: string): string[] {
+    return z.array(z.string()).catch([]).parse(this.readJson(stream));
   }
 
   private readJson(name: string): unknown {

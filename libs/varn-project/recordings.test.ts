@@ -269,7 +269,7 @@ test('stored actions do in another session what they did in the first', async ()
   expect(records.map(record => Object.keys(record).slice(11))).toEqual([
     ['addedDeviceHolders', 'recordingId'],
     ['originalId', 'prospective', 'recordingId'],
-    ['originalRecordingIndex', 'recordingId'],
+    ['originalRecordingIndex', 'recordingId', 'keepsFile'],
   ]);
   expect(records[0]).toMatchObject({ actionType: 13, userActionKind: 'project', recordingId: 'Recording 1.vtxrec' });
 

@@ -50,6 +50,7 @@ test('what stands in stored projects stays', () => {
       "unread-actions",
       "snapshot-position",
       "departed",
+      "told",
       "wished-names",
     ]
   `);

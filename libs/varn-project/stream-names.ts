@@ -11,5 +11,7 @@ export const kUnreadActionsStreamName = 'unread-actions';
 export const kSnapshotPositionStreamName = 'snapshot-position';
 /** Of a project: the ids of recordings that have left it, and whose files wait for the trash. */
 export const kDepartedStreamName = 'departed';
+/** Of a project: the ids of recordings that lie in its folder and are not in it, as the user was told. */
+export const kToldStreamName = 'told';
 /** Of a project: the names that recordings were given and that their files do not have yet. */
 export const kWishedNamesStreamName = 'wished-names';

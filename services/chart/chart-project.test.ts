@@ -177,7 +177,7 @@ test.each([0, 1, 2])(
     expect(session.shown).toBe(names[missing === 0 ? 1 : missing - 1]);
     await openRecording(file, session.project);
     const notLoaded = expect.stringContaining('Recording not loaded');
-    expect(mainWindow.getReports()).toEqual([notLoaded, notLoaded]);
+    expect(mainWindow.getReports()).toEqual([notLoaded]);
     fs.renameSync(`${file}.away`, file);
     await openRecording(file, session.project);
     expect(session.shown).toBe(names[missing]);

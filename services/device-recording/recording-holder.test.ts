@@ -5,6 +5,7 @@ import { WorkspaceProject } from 'app/projects/workspace-project';
 import { startEngine } from 'engine/testing/start-engine';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
+import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -111,6 +112,55 @@ test('a recording that cannot be opened is reported once, stays in the project, 
   expect(uiStore.idOfActiveProperties).toBeUndefined();
   for (const holder of all) recordings.addRecordingHolder(holder);
   await session.close();
+});
+
+test('a recording whose file is lost can be removed from the project, whatever comes of the file', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const study = `${getHost().facts.documents}/Lost`;
+  getHost().makeFolder(study, 'make');
+  const start = async (isNew = false) => {
+    resetNotificationsStore();
+    const session = new WorkspaceProject(makeProjectFilePath(study, 'Lost'), isNew);
+    expect(await session.init()).toBe(true);
+    const recordings = session.projectModel!.recordings as Recordings;
+    const list = () => recordings.recordingHolders.map(({ name, isOpen }) => `${name}${isOpen ? '' : ', lost'}`);
+    return { session, project: session.projectModel!, history: session.actionsHistory!, recordings, list };
+  };
+  const first = await start(true);
+  await first.project.createSession();
+  await first.session.save();
+  await first.session.close({ isSaved: true });
+  const file = `${study}/Recordings/Recording 1.vtxrec`;
+  fs.renameSync(file, `${study}/away`);
+
+  const { session, project, history, list } = await start();
+  const removal = () => getNotificationsStore().notifications.flatMap(({ options }) => options.actions ?? []);
+  expect([list(), removal().map(({ text }) => text)]).toEqual([
+    ['Recording 1, lost', 'Recording 2'],
+    ['Remove from project'],
+  ]);
+  removal()[0]!.performAction?.();
+  await vi.waitFor(() => expect(list()).toEqual(['Recording 2']));
+  await project.createSession();
+  expect(list(), 'an undo would find the data of another one under its name').toEqual(['Recording 2', 'Recording 3']);
+  await history.undo();
+  await history.undo();
+  expect([list(), removal().length]).toEqual([['Recording 1, lost', 'Recording 2'], 1]);
+  await history.redo();
+  await history.whenWritten();
+  project.error = true; // the program is killed
+  await session.close();
+
+  fs.renameSync(`${study}/away`, file);
+  const killed = await start();
+  expect(killed.list()).toEqual(['Recording 2']);
+  await killed.history.undo();
+  expect([killed.list(), getReports()]).toEqual([['Recording 1', 'Recording 2'], []]);
+  await killed.history.redo();
+  expect(killed.list()).toEqual(['Recording 2']);
+  await killed.session.save();
+  await killed.session.close({ isSaved: true });
+  expect(fs.existsSync(file)).toBe(true);
 });
 
 test('a holder says what it lacks', async () => {

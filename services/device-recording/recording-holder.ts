@@ -3,9 +3,12 @@ import { Dataset } from 'libs/chart-dataset/dataset';
 import type { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import type { Tag } from 'libs/chart-dataset/tags';
 import { getPath } from 'libs/file-utility/path';
+import { localise } from 'libs/localisation/localise';
 import { kChartViewExtensionId } from 'libs/service-api/service-api-interfaces';
+import { invokeAsyncUserAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { DevicesImpl } from 'libs/varn-devices/devices';
+import { getErrorDisplay, type NotificationAction } from 'libs/varn-errors/error-display';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getProject } from 'libs/varn-project/project-access';
 import type {
@@ -35,6 +38,8 @@ export interface RecordingHolderInput extends Dependencies {
 
 /** Stored number: never change it. */
 const kVersion = 1;
+
+const kNotLoaded = 'recording-holder/not-loaded ';
 
 export const RecordingHolderSchema = z.object({
   pLastGoodProjectPath: z.string().optional(),
@@ -178,6 +183,7 @@ export class RecordingHolder implements HolderInProject {
 
   private async loadFromDisk(): Promise<Recording | undefined> {
     const { datasetPaths } = this.requireDependencies(['datasetPaths'], 'cannot open recording');
+    getErrorDisplay().takeBackNotification(kNotLoaded + this.id);
     const { lastGoodFullPath } = this;
     const location = lastGoodFullPath ? ` The recording was last loaded at location: ${lastGoodFullPath}.` : '';
     let recording: Recording | undefined;
@@ -197,6 +203,8 @@ export class RecordingHolder implements HolderInProject {
         type: 'notify and log',
         id: kProjectErrorNotificationId,
         title: 'Recording not loaded',
+        actions: this.isInProject ? [this.removal] : [],
+        onceOnly: kNotLoaded + this.id,
         errorMessage: message =>
           `The recording: '${this.id}' was unable to be loaded. Error was: ${message}${endingAfter(message)}${location}\n`,
       },
@@ -209,6 +217,20 @@ export class RecordingHolder implements HolderInProject {
     // The recording has its own hold on the engine's by now.
     session?.recording?.release();
     return loaded;
+  }
+
+  private get isInProject(): boolean {
+    return getProject()?.recordings.getRecordingHolder(this.id) === this;
+  }
+  /** The list shows only recordings that are open. */
+  private get removal(): NotificationAction {
+    return {
+      type: 'fixup',
+      text: localise('recording-holder.remove', 'Remove from project'),
+      performAction: () => {
+        if (this.isInProject) void invokeAsyncUserAction(() => getProject()?.uaDeleteSession(this.id));
+      },
+    };
   }
 
   /** Connects a recording that was read to the engine. */

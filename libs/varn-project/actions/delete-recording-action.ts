@@ -10,12 +10,20 @@ import { inTurn } from './in-turn';
 import { whyRecordingMustStay } from './recording-blocks';
 import { getStoredHistory } from './stored-history';
 
-/** Takes a recording out of the project. Its file stays until the project is saved and closed. */
+/**
+ * Takes a recording out of the project. Its file stays until the project is saved and closed. Of one that cannot be opened, since its file
+ * is lost or damaged, only the project's entry goes: whatever lies there, or comes back, is left alone.
+ */
 @userActionClass('412872e1-7884-4673-98d7-3f1878f2f126', 'Remove recording')
 export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { recordingId: string }> {
-  static schema = z.object({ originalRecordingIndex: z.number(), recordingId: z.string() });
+  static schema = z.object({
+    originalRecordingIndex: z.number(),
+    recordingId: z.string(),
+    keepsFile: z.boolean().optional(),
+  });
   originalRecordingIndex = -1;
   recordingId = '';
+  keepsFile: boolean | undefined;
   recordingHolder: RecordingHolder | undefined;
 
   override storeInputs({ recordingId }: { recordingId: string }): void {
@@ -46,8 +54,9 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
     const project = this.getProject();
     const holder = this.recordingHolder ?? project.recordings.getRecordingHolder(this.recordingId);
     const recording = await holder?.readRecording();
-    if (!holder || !recording) throw new Error('cannot delete recording');
+    if (!holder) throw new Error('cannot delete recording');
     this.recordingHolder = holder;
+    if (!recording) this.keepsFile = true;
     await inTurn(holder, async () => {
       if (!project.recordings.recordingHolders.includes(holder)) throw new Error('cannot delete removed recording');
       this.recordingId = holder.recordingId;
@@ -56,19 +65,23 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
       if (reasonToStay) throw new Error(reasonToStay);
       getStoredHistory().beginsNow?.(this);
       runInAction(() => {
-        project.deleteSessionForDataset(recording.id);
-        project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'do' });
-        project.putAsideRecording(holder);
+        if (recording) {
+          project.deleteSessionForDataset(recording.id);
+          project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'do' });
+        } else project.recordings.remove(holder.recordingId);
+        project.putAsideRecording(holder, { keepsFile: this.keepsFile });
       });
     });
-    await recording.completeEffects();
+    await recording?.completeEffects();
   }
 
   async undo(): Promise<void> {
     const project = this.getProject();
-    this.recordingHolder ??= project.findDeletedRecording(this.recordingId);
+    this.recordingHolder ??= this.keepsFile
+      ? project.recordings.makeRecordingHolder(this.recordingId)
+      : project.findDeletedRecording(this.recordingId);
     const holder = requireExists(this.recordingHolder);
-    const recording = requireExists(await holder.readRecording());
+    const recording = this.keepsFile ? holder.recording : requireExists(await holder.readRecording());
     await project.takeBackRecording(holder);
     getStoredHistory().noteRecorded?.(this);
     runInAction(() => {
@@ -76,8 +89,11 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
         holder,
         this.originalRecordingIndex < 0 ? undefined : this.originalRecordingIndex,
       );
-      project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'undo' });
+      if (recording) project.onAction({ type: 'DeleteRecordingAction', recording }, { type: 'undo' });
     });
-    await recording.completeEffects();
+    await recording?.completeEffects();
+    if (recording) return;
+    holder.enableRetryOpen(); // the file may have come back
+    await holder.readRecording();
   }
 }
