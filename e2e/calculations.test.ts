@@ -78,13 +78,13 @@ test('a signal is smoothed and its units are converted, with a preview of both',
   await openSignalPage(app, 'ECG', 'Edit signal units');
   await selectInPreview(app);
   await app.click('Set point 2', 'button');
+  await app.type('50'); // in place of what the field holds
   const recorded = await page.waitForFunction(
     `+document.querySelector('[aria-label="Point 2: recorded value"]').value % 1`,
   );
   expect(Math.abs(Number(await recorded.jsonValue()))).toBeLessThan(0.9);
   await app.picture('units-from-selection');
   await fill(app, 'Point 2: recorded value', '1');
-  await fill(app, 'Point 2: value in the new unit', '50');
   await page.select('select[title^="Select the unit"]', 'New unit...');
   await fill(app, 'new unit name', 'mmH2O');
   await app.picture('units-new');

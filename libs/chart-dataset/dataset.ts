@@ -25,6 +25,7 @@ import { doHandleError, kProjectErrorNotificationId } from 'libs/varn-errors/han
 import { disposable } from 'libs/varn-mixins/disposable';
 import { DateTime } from 'luxon';
 import { createAtom, observableRef, runInAction } from 'mobx';
+import { announceUnits } from './announce-units';
 import type { Block } from './block';
 import type { BlockChannel } from './block-channel';
 import { BlockHeaderType, scaleChanged } from './block-header-type';
@@ -581,15 +582,14 @@ export class Dataset extends DisposableEventSource {
     return zorbelId !== undefined && (this.datasetSysSafe?.signalWillSampleSys(zorbelId) ?? false);
   }
   /** From the first block to the last one, both included; the prototype stands for data to come. */
-  setUnit(
-    { zorbelId }: SignalId,
-    firstBlock: number,
-    lastBlockInclusive: number,
-    unit: Unit,
-    inputKind?: string,
-  ): void {
+  setUnit(id: SignalId, firstBlock: number, lastBlockInclusive: number, unit: Unit, inputKind?: string): void {
+    const { zorbelId } = id;
     if (zorbelId === undefined) return;
-    this.datasetSys.setUnitSys(zorbelId, firstBlock, lastBlockInclusive, unit.createUnitSys(), inputKind);
+    const set = () =>
+      this.datasetSys.setUnitSys(zorbelId, firstBlock, lastBlockInclusive, unit.createUnitSys(), inputKind);
+    const signal = belongsToProject(this) ? this.signals.get(id) : undefined;
+    if (signal) announceUnits(signal, firstBlock, lastBlockInclusive, set);
+    else set();
   }
   /** For which input a conversion of data to come is made now. Another one may be plugged in when it is undone. */
   getInputKind({ zorbelId }: SignalId, unit: Unit): string | undefined {

@@ -53,8 +53,8 @@ export class UnitCreator extends withUnitSettings(Object) {
       const others = point === 1 ? { baseValue2: '', unitValue2: '' } : { baseValue1: '', unitValue1: '' };
       Object.assign(this, { ...others, unprefixedBaseUnitName: unprefixedUnitName, baseUnitPrefix: prefix });
     }
-    // 100 mV must not become 0.10000000000000002 V.
-    const scaled = Number((value * (scaleOf(prefix) / scaleOf(this.baseUnitPrefix))).toPrecision(15));
+    // 100 mV must not become 0.100000001490116 V: samples have no more digits.
+    const scaled = Number((value * (scaleOf(prefix) / scaleOf(this.baseUnitPrefix))).toPrecision(7));
     this.change(point === 1 ? { baseValue1: scaled } : { baseValue2: scaled });
   }
   setIsOn(isOn: boolean): void {

@@ -20,9 +20,13 @@ export function constrainTab(container: Element, event: KeyboardEvent): void {
   const at = stops.indexOf(activeElement as HTMLElement);
   const next = event.shiftKey ? stops.at(at <= 0 ? -1 : at - 1) : stops[(at + 1) % stops.length];
   event.preventDefault();
-  if (!next) return;
-  next.focus();
-  if (next.matches('input')) (next as HTMLInputElement).select();
+  if (next) focusForTyping(next);
+}
+
+/** What is typed next takes the place of what a field holds, as after a step with Tab. */
+export function focusForTyping(element: HTMLElement | SVGElement): void {
+  element.focus();
+  if (element.matches('input')) (element as HTMLInputElement).select();
 }
 
 /**

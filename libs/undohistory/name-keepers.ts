@@ -1,7 +1,7 @@
 /**
  * Models may keep something under the name of a signal, a subject, a region type or a group: what is left out of a table, or
  * who belongs to a group. They follow when such a name changes, in the same step of the history, and undo puts back exactly
- * what the step made them change.
+ * what the step made them change. The same holds for what is kept under the unit of a signal.
  *
  * Whoever changes a name announces it, once it is changed. A keeper hears of all changes of a step together, at its end, so
  * that two signals may exchange their names. Changes outside any step, such as those of inputs that were found, reach it a
@@ -15,6 +15,14 @@ import { runInAction } from 'mobx';
 import { z } from 'zod';
 
 const SignalNamesSchema = z.object({ name: z.string(), subject: z.string() });
+
+const SignalUnitSchema = z.object({
+  /** Without prefix. */
+  name: z.string(),
+  /** What makes the recorded values those of the unit. Absent where they are calculated in the unit. */
+  line: z.object({ factor: z.number(), offset: z.number() }).optional(),
+});
+export type SignalUnit = z.infer<typeof SignalUnitSchema>;
 
 const NameChangeSchema = z.discriminatedUnion('of', [
   /** The signal of one recording has another name, another subject, or both. */
@@ -33,6 +41,16 @@ const NameChangeSchema = z.discriminatedUnion('of', [
     to: z.string(),
     /** Which of the names another one has as well, before and after: the thing joins that one, or parts from it again. */
     othersHave: z.enum(['from', 'to']).optional(),
+  }),
+  /** Data of the signal, or those to come, have another unit. Others of it, and signals of the same name, may keep theirs. */
+  z.object({
+    of: z.literal('unit'),
+    recordingId: z.string(),
+    id: z.string(),
+    signalName: z.string(),
+    /** Those of the newest data first. */
+    from: z.array(SignalUnitSchema),
+    to: SignalUnitSchema,
   }),
 ]);
 
@@ -73,12 +91,14 @@ let whenSettled: (() => void)[] = [];
 /** As its undo makes it. */
 export function reverseChange(change: NameChange): NameChange {
   if (change.of === 'signal') return { ...change, from: change.to, to: change.from };
+  if (change.of === 'unit') return { ...change, from: [change.to], to: change.from[0] ?? change.to };
   const { from, to, othersHave } = change;
   return { ...change, from: to, to: from, othersHave: othersHave && (othersHave === 'from' ? 'to' : 'from') };
 }
 
 /** Else whatever is kept under the old name may mean those that still have it. */
-export const isOldNameGone = (change: NameChange): boolean => change.of === 'signal' || change.othersHave !== 'from';
+export const isOldNameGone = (change: NameChange): boolean =>
+  change.of === 'signal' || (change.of !== 'unit' && change.othersHave !== 'from');
 
 /** Returns what ends it. */
 export function registerNameKeeper<Former>(keeper: NameKeeper<Former>): () => void {

@@ -1,6 +1,7 @@
 import { autorun, untracked } from 'mobx';
 import type { ChannelView } from './channel-view';
 import type { ChannelViewYState } from './channel-view-state';
+import { isScaleHeld } from './kept-scale';
 
 interface UnitsAtLeft {
   block: number;
@@ -24,7 +25,7 @@ export function fitWhenUnitsAgree(getLanes: () => readonly ChannelView[]): () =>
       // While blocks are read anew, a signal may lack its unit for a moment.
       if (isSameBlock && [...now.units].some(([id, unit]) => unit === undefined && before.units.get(id))) continue;
       known.set(lane, now);
-      if (isSameBlock && before.scale === now.scale && areMixed(before) && !areMixed(now))
+      if (isSameBlock && before.scale === now.scale && areMixed(before) && !areMixed(now) && !isScaleHeld(lane))
         untracked(() => lane.autoScale());
     }
   });

@@ -209,6 +209,35 @@ it('keeps a calculated signal in sight while it grows, and leaves the scale that
   expect([shown.min * 1e6, shown.max * 1e6]).toEqual([expect.closeTo(4.95), expect.closeTo(6.05)]);
 });
 
+it('forgets in a new recording what it has fitted to the data of another one, and nothing that somebody chose', async () => {
+  const { main, dataset, channelDescriptors } = chart;
+  const [, rate] = dataset.signals.all as [Signal, Signal];
+  const unit = new Unit();
+  unit.unprefixedBaseUnitName = 'BPM';
+  vi.spyOn(rate, 'getUnit').mockReturnValue(Some(unit));
+  vi.spyOn(rate, 'isCalculated', 'get').mockReturnValue(true);
+  channelDescriptors.all[0]?.add(rate.id);
+  vi.spyOn(dataset.dataAccess, 'getAutoscaledRangeImpl').mockResolvedValue({ min: 100, max: 200 });
+  const openNewRecording = () => {
+    const blocks = vi.spyOn(dataset, 'getNumberOfBlocks').mockReturnValue(0);
+    main.setDependencies(dataset, channelDescriptors, () => undefined);
+    blocks.mockRestore();
+    return [scaleOf(lane), lane.signalTransform(rate) !== undefined];
+  };
+  lane.setYRange(new LinearScaling(0.5, 0.1));
+  const bringIntoSight = async () => {
+    main.onRecordingUpdateVerySlow();
+    await lane.fitting;
+    expect(lane.signalTransform(rate)).toBeDefined();
+  };
+  await bringIntoSight();
+  expect(openNewRecording()).toEqual([[0.5, 0.1], false]);
+  await bringIntoSight();
+  lane.uaZoomIn();
+  lane.setYRange(new LinearScaling(0.25, 0.1));
+  expect(openNewRecording()).toEqual([[0.25, 0.1], true]);
+});
+
 it('fits a lane once more when its signals have one unit again', async () => {
   const { dataset, channelDescriptors } = chart;
   const [, second] = dataset.signals.all as [Signal, Signal];

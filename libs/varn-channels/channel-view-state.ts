@@ -1,7 +1,7 @@
 /** The stored parts of a lane. */
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { map, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
-import { observable, observableRef, runInAction } from 'mobx';
+import { action, observable, observableRef, runInAction } from 'mobx';
 
 /** In pixels. */
 const kHighestScreen = 10_000;
@@ -33,6 +33,14 @@ export class ChannelViewYState extends Persistable {
   /** The signal whose units the scale shows, where it has data. */
   @varnSerializable() @observable accessor activeSignalIndex = 0;
 
+  /**
+   * Signals that the program has brought into sight by itself, as they stand in `signalTransforms`; false once the lane's scale has
+   * changed since.
+   */
+  @varnSerializable(map()) readonly fits = new Map<string, boolean>();
+  /** The same of the lane's own scale. */
+  @varnSerializable() isFitted = false;
+
   constructor(other?: ChannelViewYState) {
     super();
     if (other) this.setState(other);
@@ -46,6 +54,21 @@ export class ChannelViewYState extends Persistable {
       for (const [key, transform] of other.signalTransforms) this.signalTransforms.set(key, transform.clone());
       this.transform = other.transform.clone();
       this.activeSignalIndex = other.activeSignalIndex;
+      for (const [key, isCurrent] of other.fits) this.fits.set(key, isCurrent);
+      this.isFitted = other.isFitted;
     });
+  }
+
+  /** Whoever changes the scale chooses what is seen of each signal. */
+  scaleWillChange(): void {
+    this.isFitted = false;
+    for (const key of this.fits.keys()) this.fits.set(key, false);
+  }
+  /** There are other data now. What somebody has chosen stays. */
+  @action forgetFits(): void {
+    for (const [key, isCurrent] of this.fits) if (isCurrent) this.signalTransforms.delete(key);
+    if (this.isFitted) this.transform = new LinearScaling();
+    this.fits.clear();
+    this.isFitted = false;
   }
 }

@@ -35,6 +35,7 @@ import { kDefaultChannelsOptions } from './channels-options';
 import { ChannelsPersistable } from './channels-persistable';
 import { ChannelsView } from './channels-view';
 import { type DisplayConfig, kDefaultDisplayConfig } from './display-config';
+import { isScaleHeld } from './kept-scale';
 import { ChannelsLayoutInteractivity } from './layout/channels-layout-interactivity';
 import { hasMixedUnits, MixedUnitsFit } from './mixed-units-fit';
 import { keepSelectedChannels } from './selected-channels';
@@ -168,6 +169,8 @@ class ChannelsModel extends ChannelsPersistable {
       userActionHandler,
       makeChannel: descriptor => this.makeLane(descriptors, descriptor, blocksView),
     });
+    // A new recording has the lanes of another one.
+    if (dataset.getNumberOfBlocks() === 0) for (const lane of collection.items) lane.channelViewYState.forgetFits();
     // The settings of another recording bring its selection along without a place.
     if (this.selection && this.selection.startTickPos.blockIndex < 0) this.clearSelection();
     this.selection?.setDependencies(dataset, descriptors);
@@ -423,7 +426,7 @@ class ChannelsModel extends ChannelsPersistable {
     for (const lane of this.lanesWithMixedUnits) {
       if (!signals.some(({ id }) => lane.hasSignal(id))) continue;
       if (appended) this.mixedUnitsFit.request(lane, signals);
-      else this.mixedUnitsFit.fit(lane);
+      else if (!isScaleHeld(lane)) this.mixedUnitsFit.fit(lane);
     }
   };
 }

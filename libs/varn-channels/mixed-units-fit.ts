@@ -9,7 +9,7 @@ import {
 } from './autoscale';
 import type { ChannelView } from './channel-view';
 import { kWholeChannel } from './channels-constants';
-import { kMixedUnits, type ScaleChange } from './with-channel-view-y-transform';
+import { kMixedUnits } from './with-channel-view-y-transform';
 import { relativeRangeFromUnitsRange, scaleRange } from './y-range';
 
 /** The values of a calculation come in portions, and each would set the lane in motion. */
@@ -25,9 +25,6 @@ const kLeastHeight = 1 / 50;
 export class MixedUnitsFit {
   private readonly lanes = new Set<ChannelView>();
   private timer: ReturnType<typeof setTimeout> | undefined;
-  /** The transforms of signals that were in sight, or the signals where they had none, with the lane's latest change then. */
-  private readonly known = new WeakMap<LinearScaling | Signal, ScaleChange | undefined>();
-  private readonly laneFits = new WeakSet<ScaleChange>();
 
   /** The lane is fitted to what is in view, once no more values of these signals come in, if some were never fitted. */
   request(lane: ChannelView, signals: readonly Signal[]): void {
@@ -54,7 +51,7 @@ export class MixedUnitsFit {
   fit(lane: ChannelView): void {
     lane.autoScale();
     const change = lane.latestScaleChange;
-    if (change) this.laneFits.add(change);
+    lane.channelViewYState.isFitted = true;
     void lane.fitting?.then(() => {
       if (lane.latestScaleChange === change) this.note(lane, lane.signals);
     });
@@ -100,17 +97,16 @@ export class MixedUnitsFit {
     }
   }
 
-  private isSetBySomebody({ latestScaleChange: change, channelViewYState: { transform } }: ChannelView): boolean {
-    return !transformsAreEqual(transform, LinearScaling.identity) && !(change && this.laneFits.has(change));
+  private isSetBySomebody({ channelViewYState: { transform, isFitted } }: ChannelView): boolean {
+    return !isFitted && !transformsAreEqual(transform, LinearScaling.identity);
   }
   /** Since the signal was in sight. One that was fitted by others counts as changed. */
   private wasChanged(lane: ChannelView, signal: Signal): boolean {
-    const own = lane.signalTransform(signal);
-    const key = own ?? signal;
-    return this.known.has(key) ? this.known.get(key) !== lane.latestScaleChange : own !== undefined;
+    const isCurrent = lane.channelViewYState.fits.get(signal.id.localId);
+    return isCurrent === undefined ? lane.signalTransform(signal) !== undefined : !isCurrent;
   }
-  private note(lane: ChannelView, signals: readonly Signal[]): void {
-    for (const signal of signals) this.known.set(lane.signalTransform(signal) ?? signal, lane.latestScaleChange);
+  private note({ channelViewYState: { fits } }: ChannelView, signals: readonly Signal[]): void {
+    for (const { id } of signals) fits.set(id.localId, true);
   }
 }
 

@@ -62,7 +62,8 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
     }
 
     override dispose(): void {
-      this.beginScaleChange();
+      this.stopWaiting?.();
+      this.latestScaleChange = undefined;
       super.dispose();
     }
 
@@ -83,6 +84,7 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
     /** Ends whatever was changing the scale. */
     beginScaleChange(): ScaleChange {
       this.stopWaiting?.();
+      this.channelViewYState.scaleWillChange();
       const lane = this;
       const change: ScaleChange = {
         get isCurrent() {
@@ -293,7 +295,9 @@ export function withChannelViewYTransform<Base extends Constructor<ChannelViewBa
     }
     private setSignalTransform(signal: SignalKey, transform: LinearScaling): void {
       const key = keyOf(signal);
-      if (key) this.channelViewYState.signalTransforms.set(key, transform);
+      if (!key) return;
+      this.channelViewYState.signalTransforms.set(key, transform);
+      this.channelViewYState.fits.delete(key);
     }
     /** For blocks with mixed units; the range is a part of the signal's default range. */
     setSignalYRange(signal: Signal, relativeRange: ValueRange): void {

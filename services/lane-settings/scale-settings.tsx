@@ -175,6 +175,7 @@ export function InputField({ label, value, isValid, autoFocus, suffix, onChange,
       <Input
         id={id}
         autoFocus={autoFocus}
+        onFocus={event => autoFocus && event.target.select()}
         value={value}
         $isValid={isValid}
         aria-invalid={!isValid}

@@ -10,6 +10,13 @@ import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
+import {
+  convertInSight,
+  type KeptScales,
+  KeptScalesSchema,
+  keepScalesOf,
+  restoreScalesWithUnits,
+} from 'libs/varn-channels/kept-scale';
 import { z } from 'zod';
 
 interface Inputs {
@@ -30,6 +37,7 @@ const StoredSchema = z.object({
   unit: z.unknown(),
   originalUnits: z.array(z.unknown()),
   inputKind: z.string().optional(),
+  scales: KeptScalesSchema.default({}),
 });
 
 /** Gives a signal another unit in a range of blocks, which may include what is yet to be recorded. */
@@ -41,6 +49,9 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
   unit = new Unit();
   originalUnits: readonly (Unit | undefined)[] = [];
   inputKind: string | undefined;
+  private scales: KeptScales = {};
+  /** Those that the lanes had after it, for a redo. */
+  private newScales: KeptScales = {};
 
   override storeInputs({ signalId, blockStart, ...inputs }: Inputs): void {
     const { dataset } = this.getRecording();
@@ -48,6 +59,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
     super.storeInputs({ ...inputs, signalId: signalId.clone(), blockStart, inputKind });
     // A redo also reaches the blocks that were recorded meanwhile.
     if (blockStart === kPrototypeBlock) this.blockStart = dataset.getNumberOfBlocks();
+    this.scales = keepScalesOf(this.getRecording(), this.signal);
   }
   override write(serialize: Serialize): JsonObject {
     return {
@@ -57,6 +69,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
       unit: serialize(this.unit),
       originalUnits: this.originalUnits.map(unit => (unit ? serialize(unit) : null)),
       inputKind: this.inputKind,
+      scales: this.scales,
     };
   }
   override read(data: JsonObject, deserialize: Deserialize): void {
@@ -67,6 +80,7 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
     this.blockEndInclusive = stored.blockEndInclusive;
     this.unit = deserialize<Unit>(stored.unit);
     this.inputKind = stored.inputKind;
+    this.scales = stored.scales;
     this.originalUnits = stored.originalUnits.map(unit => (unit ? deserialize<Unit>(unit) : undefined));
   }
 
@@ -91,13 +105,20 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
   }
 
   do(): void {
-    const { blockStart, blockEndInclusive, unit, inputKind } = this;
-    this.getRecording().dataset.setUnit(this.signal.id, blockStart, blockEndInclusive, unit, inputKind);
+    const { blockStart, blockEndInclusive, unit, inputKind, signal } = this;
+    convertInSight(this.getRecording(), signal, () =>
+      signal.dataset.setUnit(signal.id, blockStart, blockEndInclusive, unit, inputKind),
+    );
+  }
+  override redo(): void {
+    this.do();
+    restoreScalesWithUnits(this.getRecording(), this.newScales);
   }
 
   /** Blocks that were recorded since get what new data had before. */
   undo(): void {
     const { originalUnits, signal } = this;
+    this.newScales = keepScalesOf(this.getRecording(), signal);
     let position = 0;
     signal.iterateOverBlockRange(this.blockStart, this.blockEndInclusive, block => {
       const isPrototype = block === kPrototypeBlock;
@@ -107,5 +128,6 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
       if (unit) signal.dataset.setUnit(signal.id, first, block, unit, this.inputKind);
       position = Math.min(position + 1, originalUnits.length - 1);
     });
+    restoreScalesWithUnits(this.getRecording(), this.scales);
   }
 }

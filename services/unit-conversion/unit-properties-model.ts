@@ -38,7 +38,7 @@ interface Clone {
 
 /**
  * Edits the unit of one signal by two points: values of the base unit, and what they stand for. It is tried in copies of the
- * dataset, which are made when they are first needed and go with the panel.
+ * dataset, which are made when they are first needed, anew after each recording, and go with the panel.
  */
 export class UnitPropertiesModel {
   @observable accessor unitMode: UnitMode = 'All and new data';
@@ -51,19 +51,17 @@ export class UnitPropertiesModel {
   @observableRef accessor preview: UnitPropertiesPreview | undefined;
   readonly desiredWidth = 750;
   readonly desiredHeight = 340;
-  private readonly signalHasData: boolean;
   private converted: Clone | undefined;
   private unconverted: Clone | undefined;
   private previewDescriptors: DatasetChannelDescriptors | undefined;
   private focusCallback: ((point: 'point1' | 'point2') => void) | undefined;
   private container: PropertiesPanelsContainer | undefined;
-  private stopFollowingRange: (() => void) | undefined;
+  private stopFollowing: (() => void) | undefined;
 
   constructor(
     private readonly project: ProjectWithUnits,
     readonly channelSignal: ChannelSignal,
   ) {
-    this.signalHasData = this.signal.hasData();
     this.refreshUnitListFromZorbel();
     const hasSeveralUnits = this.isSelectionInChannel ? this.selectionHasMultipleUnits : this.channelHasMultipleUnits;
     const unit = this.signal.getUnit(this.blockIndexWithUnits ?? kPrototypeBlock).unwrapOrUndefined();
@@ -187,8 +185,7 @@ export class UnitPropertiesModel {
 
   get blockRange(): BlockRange {
     if (this.unitMode === 'Selected blocks') return this.selectedBlockRangeInChartView;
-    const isForAll = this.unitMode !== 'New data only' && this.signalHasData;
-    return { start: isForAll ? 0 : kPrototypeBlock, end: kPrototypeBlock };
+    return { start: this.unitMode === 'New data only' ? kPrototypeBlock : 0, end: kPrototypeBlock };
   }
 
   @userAction uaApplyUnitsConversion() {
@@ -218,11 +215,22 @@ export class UnitPropertiesModel {
   onDidFirstShow(container?: PropertiesPanelsContainer): void {
     this.container = container;
     this.createPreview();
-    this.stopFollowingRange = reaction(
+    const stopFollowingData = reaction(
+      () => this.isSampling,
+      () => {
+        this.dropClones();
+        this.createPreview();
+      },
+    );
+    const stopFollowingRange = reaction(
       () => this.rangeToConvert,
       () => this.updateCloneWithUnit(),
       { equals: compareStructural },
     );
+    this.stopFollowing = () => {
+      stopFollowingData();
+      stopFollowingRange();
+    };
   }
 
   get unconvertedChannelClone(): Signal {
@@ -254,7 +262,7 @@ export class UnitPropertiesModel {
     const before = this.preview?.main?.scrollable;
     const place = before && { ticksPerPixel: before.blockPixelMap.ticksPerPixel, left: before.leftEdgeVirtualPixel };
     this.dropPreview();
-    if (this.signal.isCalculated) return;
+    if (this.signal.isCalculated || this.isSampling) return;
     this.makeClones();
     const { dataset, signal } = requireExists(this.displayPreviewOfConversion ? this.converted : this.unconverted);
     this.previewDescriptors = new DatasetChannelDescriptors(dataset, [signal]);
@@ -306,8 +314,11 @@ export class UnitPropertiesModel {
     this.previewDescriptors = undefined;
   }
 
-  @action dispose(): void {
-    this.stopFollowingRange?.();
+  dispose(): void {
+    this.stopFollowing?.();
+    this.dropClones();
+  }
+  @action private dropClones(): void {
     this.dropPreview();
     for (const clone of [this.converted, this.unconverted]) void clone?.dataset.dispose();
     this.converted = undefined;

@@ -1,4 +1,5 @@
 /** The panel in which a signal gets another unit. */
+import { focusForTyping } from 'libs/components/focus-in-layers';
 import { ConfirmCancel } from 'libs/components/forms/confirm-cancel';
 import { WarningPopup } from 'libs/components/indicators/warning-popup';
 import { InlineWarning } from 'libs/components/inline-warning';
@@ -63,7 +64,10 @@ const Settings = observer(function Settings({ model }: ModelProps) {
   const { unitCreator, parametersDisabled } = model;
   const fields = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    model.setFocusCallback(point => fields.current?.querySelector<HTMLElement>(`#unit-value-${point}`)?.focus());
+    model.setFocusCallback(point => {
+      const field = fields.current?.querySelector<HTMLElement>(`#unit-value-${point}`);
+      if (field) focusForTyping(field);
+    });
     return () => model.setFocusCallback(undefined);
   }, [model]);
   return (

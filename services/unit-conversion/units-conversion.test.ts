@@ -8,10 +8,13 @@ import { type MeasuredValue, UnitCreator } from 'libs/chart-dataset/unit-creator
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize } from 'libs/persistence/save';
+import type { ChannelView } from 'libs/varn-channels/channel-view';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
-import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
+import { openSmallChart, type SmallChart } from 'libs/varn-channels/testing/small-chart';
+import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { Selection } from 'libs/varn-selection/selection';
 import { UnitSysImpl } from 'libs/zorbel/index';
+import { observable, runInAction } from 'mobx';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApplyUnitsConversionAction } from './apply-units-conversion-action';
 import { DefineUnitPopupModel } from './define-unit-popup-model';
@@ -22,9 +25,10 @@ import { SelectionUnitConversionPopupModel } from './with-set-units-from-selecti
 const { kNoPrefix, kMilli } = UnitPrefix;
 vi.hoisted(() => Object.assign(globalThis, { window: globalThis }));
 let engine: TestEngine;
+let frames: TestFrames;
 beforeEach(() => {
   engine = startEngine();
-  new TestFrames();
+  frames = new TestFrames();
 });
 afterEach(async () => {
   await engine.stop();
@@ -141,6 +145,14 @@ test.each([
     points: [0, 0, -0.5, 1],
     base: 'V',
   },
+  {
+    name: 'with the digits of a sample',
+    value: Math.fround(0.1),
+    prefix: kNoPrefix,
+    unit: 'V',
+    points: [0, 0, 0.1, 1],
+    base: 'V',
+  },
   { name: 'in another prefix', value: -500, prefix: kMilli, unit: 'V', points: [0, 0, -0.5, 1], base: 'V' },
   { name: 'in another unit', value: 16.3, prefix: kNoPrefix, unit: '%', points: ['', '', 16.3, 1], base: '%' },
 ])('a point keeps its meaning, $name', ({ value, prefix, unit: unprefixedUnitName, points, base }) => {
@@ -208,6 +220,80 @@ test('the conversion starts from the unit of the hardware, and is tried in the c
     [name, 'kg', 'bar'],
   ]);
   model.dispose();
+});
+
+test('a panel that was opened before the first data converts and shows what was recorded since', async () => {
+  const { signal, main, recording, record } = await openWithBlocks(0);
+  const sampling = observable({ isSampling: false });
+  setGlobalProjectInstance({ recordings: { get: () => Object.assign(sampling, { dataset: recording.dataset }) } });
+  const project = { zorbelProject: { getAllUnits: () => [], addNewUnit: () => {} } };
+  const model = new UnitPropertiesModel(project, { signal, channelView: main.lanes[0]! });
+  model.onDidFirstShow();
+  for (const blocks of [1, 2]) {
+    runInAction(() => Object.assign(sampling, { isSampling: true }));
+    expect(model.preview).toBeUndefined();
+    await record(1);
+    runInAction(() => Object.assign(sampling, { isSampling: false }));
+    expect(model.preview?.dataset.getNumberOfBlocks()).toBe(blocks);
+  }
+  expect(model.blockRange).toEqual({ start: 0, end: kPrototypeBlock });
+  model.dispose();
+  setGlobalProjectInstance(undefined);
+});
+
+/** What a lane shows of its first signal, in the units of that one. */
+const shownIn = (lane: ChannelView) => {
+  const { min, max } = lane.channelYRangeInPrefixedUnits(0, lane.signals[0]!).unwrap();
+  return [min, max].map(value => Number(value.toPrecision(6)));
+};
+async function convert({ recording, history }: SmallChart, signal: Signal, slope: number) {
+  const unit = new UnitCreator(signal.getUnit(0).unwrap().createUnitSys());
+  unit.setIsOn(true);
+  unit.setUnprefixedUnitName('kat');
+  unit.setUnitValue2(slope);
+  const originalUnits = signal.getUnitsForRange(0, kPrototypeBlock);
+  const range = { blockStart: 0, blockEndInclusive: kPrototypeBlock };
+  const inputs = { signalId: signal.id, unit: unit.createUnit(), ...range, originalUnits };
+  await history.execute(new ApplyUnitsConversionAction({ recording, inputs }));
+}
+
+test('a lane goes on showing the same recorded values, whichever way a conversion turns them', async () => {
+  const { signal, ...chart } = await openWithBlocks(1);
+  const lane = chart.main.lanes[0]!;
+  lane.uaSetYRange({ min: 0.1, max: 0.3 });
+  const [min = 0, max = 0] = shownIn(lane);
+  await convert(chart, signal, -2);
+  await engine.settle();
+  expect(shownIn(lane)).toEqual([max * -2, min * -2]);
+  const undone = chart.history.undo();
+  await engine.settle();
+  await undone;
+  expect(shownIn(lane)).toEqual([min, max]);
+});
+
+test('undo and redo of a conversion leave each lane at the scale that it had', async () => {
+  const { signal, ...chart } = await openWithBlocks(1);
+  const { main, channelDescriptors, dataset, history } = chart;
+  const [lane] = main.lanes;
+  channelDescriptors.all[0]?.add(dataset.signals.recorded[1]!.id);
+  lane!.uaSetYRange({ min: 0.1, max: 0.3 });
+  const look = () => JSON.stringify([lane!.channelViewYState.transform, ...lane!.channelViewYState.signalTransforms]);
+  const wait = async (step?: Promise<unknown>) => {
+    for (let i = 0; i < 10; i++) {
+      await engine.settle();
+      await new Promise(resolve => setTimeout(resolve, 5));
+      frames.show(100);
+    }
+    await step;
+    return look();
+  };
+  const before = await wait();
+  await convert(chart, signal, 2);
+  const after = await wait();
+  expect([lane!.getUnitName(0), after === before]).toEqual(['mixed units', false]);
+  expect(await wait(history.undo())).toBe(before);
+  expect(await wait()).toBe(before);
+  expect(await wait(history.redo())).toBe(after);
 });
 
 test('a prefix alone makes no unit', () => {

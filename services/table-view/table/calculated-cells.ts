@@ -71,18 +71,24 @@ export function calculateCell(
   return { value, unit: combine(expression.tokens, units, joinUnits) };
 }
 
-/** What a column is shown in: the unit that most of its summaries have, with the prefix that the user typed or one that suits. */
+/**
+ * What a column is shown in: the unit that most of its summaries have, with the prefix that the user typed or one that suits. A
+ * name that the user gave a unit keeps the prefix which that one had.
+ */
 export class ColumnUnit {
   private constructor(
     private readonly plain: Unit,
     private readonly prefix: UnitPrefix,
   ) {}
 
-  static choose(results: readonly PlainResult[], typedUnit: string): ColumnUnit {
+  static choose(results: readonly PlainResult[], typedUnit: string, namedUnit?: string): ColumnUnit {
     const units = results.flatMap(({ unit }) => unit ?? []);
     const plain = units.find(unit => unit !== '') ?? units[0];
     if (!plain) return new ColumnUnit(plain, UnitPrefix.kNoPrefix);
-    if (typedUnit) return new ColumnUnit(plain, readPrefix(typedUnit.trim(), plain));
+    if (typedUnit) {
+      const prefix = readPrefix(typedUnit.trim(), plain) ?? readPrefix(namedUnit ?? plain, plain);
+      if (prefix !== undefined) return new ColumnUnit(plain, prefix);
+    }
     const ofUnit = results.filter(({ unit }) => unit === plain).map(({ value }) => Math.abs(value));
     return new ColumnUnit(plain, choosePrefix(plain, Math.max(...ofUnit.filter(Number.isFinite), 0)));
   }
@@ -103,9 +109,9 @@ export class ColumnUnit {
   }
 }
 
-/** "mV" says how volts are to be shown. What is no prefix leaves them as they are. */
-function readPrefix(typedUnit: string, plain: string): UnitPrefix {
-  if (!typedUnit.endsWith(plain)) return UnitPrefix.kNoPrefix;
-  const prefix = kUnitPrefixes.getEnumForPrefixName(typedUnit.slice(0, -plain.length));
-  return prefix === UnitPrefix.kUndefinedPrefix ? UnitPrefix.kNoPrefix : prefix;
+/** "mV" says how volts are to be shown. Nothing for other units. */
+function readPrefix(text: string, plain: string): UnitPrefix | undefined {
+  if (!text.endsWith(plain)) return undefined;
+  const prefix = kUnitPrefixes.getEnumForPrefixName(text.slice(0, -plain.length));
+  return prefix === UnitPrefix.kUndefinedPrefix ? undefined : prefix;
 }

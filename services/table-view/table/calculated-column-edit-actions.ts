@@ -31,7 +31,7 @@ abstract class SetColumnTextAction<Inputs extends { id: string }> extends Projec
     this.findColumn()[this.change.set](this.change.from);
   }
 
-  private findColumn(): TableCalculatedColumn {
+  protected findColumn(): TableCalculatedColumn {
     const column = getTableOfAction(this.getProject()).calculatedColumns.find(({ id }) => id === this.id);
     if (!column) throw new Error('Unable to find column in table-column-actions');
     return column;
@@ -75,15 +75,20 @@ interface UnitInputs {
   unit: string;
   /** The user's own: empty while the unit follows from the expression. */
   originalUnit: string;
+  originalNamedUnit: string | undefined;
 }
 
 @persistableUserAction('SetCalculatedColumnUnitAction')
 export class SetCalculatedColumnUnitAction extends SetColumnTextAction<UnitInputs> {
   @serializable accessor originalUnit = '';
+  @serializable accessor originalNamedUnit: string | undefined;
   @serializable accessor unit = '';
 
   protected get change(): Change {
     return { what: 'unit', set: 'setUnit', from: this.originalUnit, to: this.unit };
+  }
+  override undo(): void {
+    this.findColumn().setUnit(this.originalUnit, this.originalNamedUnit);
   }
 }
 

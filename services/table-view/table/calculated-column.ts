@@ -61,6 +61,8 @@ export class TableCalculatedColumn extends Persistable {
   @varnSerializable() @observable accessor description = '';
   /** The user's own. */
   @varnSerializable() @observable accessor _unit = '';
+  /** The computed unit that `_unit` is a name for, once that is known. It is no name for any other. */
+  @varnSerializable() @observable accessor namedUnit: string | undefined;
   @varnSerializable(objectNoRefs()) @observableRef accessor expression = new CalculatedColumnExpression();
   /** That of the cells. */
   @observable accessor prefixedUnitsName = kUnknownUnits;
@@ -90,8 +92,8 @@ export class TableCalculatedColumn extends Persistable {
   init(): void {
     this.stopFollowing?.();
     this.stopFollowing = reaction(
-      () => ({ results: this.calculateCells(), typedUnit: this._unit }),
-      ({ results, typedUnit }) => this.updateCalculations(results, typedUnit),
+      () => ({ results: this.calculateCells(), typedUnit: this._unit, namedUnit: this.namedUnit }),
+      ({ results, typedUnit, namedUnit }) => this.updateCalculations(results, typedUnit, namedUnit),
       { fireImmediately: true },
     );
   }
@@ -117,7 +119,8 @@ export class TableCalculatedColumn extends Persistable {
     return this.name;
   }
   get unit(): string {
-    return this._unit || this.prefixedUnitsName;
+    const isMeant = [this._unit.trim(), this.namedUnit, kUnknownUnits].includes(this.prefixedUnitsName);
+    return (isMeant && this._unit) || this.prefixedUnitsName;
   }
   get calculationExpression(): string {
     return this.expression.calculationInput;
@@ -136,8 +139,10 @@ export class TableCalculatedColumn extends Persistable {
   @action setDescription(description: string): void {
     this.description = description;
   }
-  @action setUnit(unit: string): void {
+  /** By default it is a name for what the column shows now. */
+  @action setUnit(unit: string, namedUnit = this.prefixedUnitsName): void {
     this._unit = unit;
+    this.namedUnit = namedUnit === kUnknownUnits ? undefined : namedUnit;
   }
   @action setCalculationExpression(text: string): void {
     this.expression.setCalculationInput(text);
@@ -154,7 +159,8 @@ export class TableCalculatedColumn extends Persistable {
     return new SetCalculatedColumnDescriptionAction(this.openProject, inputs);
   }
   @userAction uaSetUnit(unit: string) {
-    return new SetCalculatedColumnUnitAction(this.openProject, { id: this.id, unit, originalUnit: this._unit });
+    const inputs = { id: this.id, unit, originalUnit: this._unit, originalNamedUnit: this.namedUnit };
+    return new SetCalculatedColumnUnitAction(this.openProject, inputs);
   }
   @userAction uaSetCalculationExpression(calculationExpression: string) {
     const inputs = {
@@ -222,10 +228,14 @@ export class TableCalculatedColumn extends Persistable {
       }),
     );
   }
-  @action private updateCalculations(results: readonly CellResult[], typedUnit: string): void {
+  @action private updateCalculations(
+    results: readonly CellResult[],
+    typedUnit: string,
+    namedUnit: string | undefined,
+  ): void {
     this.clearCalculations();
     const found = results.flatMap(({ result }) => (result && result !== 'calculating' ? result : []));
-    const unit = ColumnUnit.choose(found, typedUnit);
+    const unit = ColumnUnit.choose(found, typedUnit, namedUnit);
     const byGroup = new Map<string, Map<string, CalculatedCell>>();
     for (const { groupName, summaryName, result } of results) {
       this.setCalculationCellValid(groupName, summaryName, result !== undefined);
@@ -236,6 +246,7 @@ export class TableCalculatedColumn extends Persistable {
     }
     this.groupRangeCalcs.replace(byGroup);
     this.prefixedUnitsName = unit.name;
+    if (typedUnit && unit.name !== kUnknownUnits) this.namedUnit ??= unit.name;
     this.errorMessage = results.length > 0 && !this.valid ? kErrorCalculation.displayValue : '';
   }
   @action clearCalculations(): void {
@@ -273,8 +284,9 @@ export class TableCalculatedColumn extends Persistable {
   /** For those who only keep what the column is. */
   copyState(): TableCalculatedColumn {
     const copy = new TableCalculatedColumn();
-    const { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit, expression } = this;
-    Object.assign(copy, { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit });
+    const { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit, namedUnit, expression } =
+      this;
+    Object.assign(copy, { project, dataAccess, columnId, userDefinedName, defaultName, description, _unit, namedUnit });
     copy.expression = expression.clone();
     return copy;
   }

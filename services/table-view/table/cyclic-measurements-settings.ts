@@ -12,11 +12,14 @@ import { SetTableCMDetectionAction, SetTableCMPresetAction } from './cyclic-meas
 import { TableCalculationSettings } from './table-calculation-settings';
 import type { ColumnRangeCalculation } from './table-definitions';
 
+/** Its threshold is a difference between values. */
+export const kHeightPreset = 'General - Height';
+
 /** Presets whose detection value is a threshold in the unit of the signal. For all others it is a peak height. */
 export const kThresholdPresets: readonly string[] = [
   'General - Simple threshold',
   'General - Peak after threshold',
-  'General - Height',
+  kHeightPreset,
 ];
 
 /** What the user can choose. */
@@ -25,7 +28,7 @@ export const CyclicMeasurementsChoiceSchema = z.object({
   threshold: z.number(),
   minPeakHeights: z.record(z.string(), z.number()),
 });
-type Choice = z.infer<typeof CyclicMeasurementsChoiceSchema>;
+export type CyclicMeasurementsChoice = z.infer<typeof CyclicMeasurementsChoiceSchema>;
 
 class TableCyclicMeasurementsSettingsV1 extends Persistable {
   @varnSerializable() accessor activePreset = kDefaultCyclePreset.name;
@@ -80,7 +83,7 @@ export class TableCyclicMeasurementsSettings extends TableCalculationSettings {
     const { hasThreshold, threshold, minPeakHeights, activePreset } = this;
     return hasThreshold ? threshold : (minPeakHeights[activePreset] ?? findCyclePreset(activePreset).value);
   }
-  get choice(): Choice {
+  get choice(): CyclicMeasurementsChoice {
     const { activePreset, threshold, minPeakHeights } = this;
     return { activePreset, threshold, minPeakHeights: { ...minPeakHeights } };
   }
@@ -88,7 +91,7 @@ export class TableCyclicMeasurementsSettings extends TableCalculationSettings {
     return kCyclePresets.map(({ name }) => ({ id: name, value: name }));
   }
 
-  async choose(choice: Choice): Promise<void> {
+  async choose(choice: CyclicMeasurementsChoice): Promise<void> {
     this.set(() => Object.assign(this, choice));
     await this.pushToRangeCalcs();
   }

@@ -1,10 +1,21 @@
+import { kPrototypeBlock } from 'libs/chart-dataset/dataset-interfaces';
+import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { makeTickPosition } from 'libs/chart-dataset/types';
+import { UnitCreator } from 'libs/chart-dataset/unit-creator';
+import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
+import { runUserAction } from 'libs/undohistory/index';
 import { announceName } from 'libs/undohistory/name-keepers';
 import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import { renameRegionType } from 'libs/varn-regions/region-type-utilities';
 import type { RegionsProjectModel } from 'services/regions-view/regions-project-model';
 import { kRegionsViewService } from 'services/regions-view/regions-view-interfaces';
+import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTable } from '../testing/open-table';
+import type { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
+import { TableCalcSettingsDescriptor } from './table-calc-settings';
+import { kCyclicMeasurementsClass } from './table-definitions';
+import { TableChannelDescriptor } from './table-descriptors';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));
 
@@ -153,4 +164,95 @@ test('values that are left out stay so when signals exchange their names, or get
   rename('0', 'cat EMG', 'dog ECG');
   await Promise.resolve();
   expect(isLeftOut()).toEqual(['dog ECG']);
+});
+
+/** 0 mV are 10 of the unit, and 1 mV is 30. */
+async function convert(unitName: string, blockStart: number, blockEndInclusive: number): Promise<void> {
+  const { recording, signals } = opened;
+  const [signal] = signals;
+  if (!signal) return;
+  const unit = new UnitCreator(signal.getUnit(0).unwrap().createUnitSys());
+  unit.setIsOn(true);
+  unit.setUnprefixedUnitName(unitName);
+  unit.setUnitValue1(10);
+  unit.setUnitValue2(30);
+  const originalUnits = signal.getUnitsForRange(blockStart, blockEndInclusive);
+  const inputs = { signalId: signal.id, unit: unit.createUnit(), blockStart, blockEndInclusive, originalUnits };
+  void runUserAction(() => new ApplyUnitsConversionAction({ recording, inputs }));
+  await opened.load();
+}
+const shownUnits = (name = 'ECG') =>
+  opened.dataAccess.regionTypeInfos.flatMap(({ regionType, allChannelsList }) =>
+    allChannelsList
+      .filter(({ title }) => title === name)
+      .map(({ unit, calculations }) => [regionType, unit, ...calculations.map(({ className }) => className)].join(' ')),
+  );
+
+test.each([
+  ['General - Simple threshold', 0.0005, 20],
+  ['General - Height', 0.0005, 10],
+  ['General - Peaks', 0, 0],
+])(
+  'a signal has its columns in another unit, too, and a detection by "%s" finds the same',
+  async (preset, before, after) => {
+    const { calcDescriptors } = opened.dataAccess;
+    void calcDescriptors.uaAdd('Baseline', 'ECG', 'V', 'Maximum');
+    const getDetection = (unit: string) => {
+      const channel = new TableChannelDescriptor('Baseline', 'ECG', unit);
+      const descriptor = new TableCalcSettingsDescriptor(channel, kCyclicMeasurementsClass);
+      return calcDescriptors.settingsDescriptors.addIfMissing(descriptor) as TableCyclicMeasurementsSettings;
+    };
+    await getDetection('V').choose({ activePreset: preset, threshold: before, minPeakHeights: {} });
+    await convert('kat', 0, kPrototypeBlock);
+    expect(shownUnits()).toEqual(['Baseline kat Mean Maximum']);
+    expect(getDetection('kat').choice).toMatchObject({ activePreset: preset, threshold: after });
+    await opened.history.undo();
+    await opened.load();
+    expect(shownUnits()).toEqual(['Baseline V Mean Maximum']);
+    expect(calcDescriptors.getStored('Baseline', 'ECG', 'kat')).toEqual([]);
+  },
+);
+
+test('where only a part of the data has another unit, both have the columns', async () => {
+  const { dataAccess, dataset, regions, record } = opened;
+  void dataAccess.calcDescriptors.uaAdd('Baseline', 'ECG', 'V', 'Maximum');
+  await record(2);
+  const ofSignal = SignalSet.create(dataset, [dataset.signals.recorded[0]!.id]);
+  regions.createRegion('2', makeTickPosition(1, 0), makeTickPosition(1, 500), ofSignal);
+  regions.getRegion('2')?.editable?.setType(baseline.id);
+  await convert('kat', 1, 1);
+  expect(shownUnits()).toEqual(['Baseline V Mean Maximum', 'Baseline kat Mean Maximum']);
+});
+
+test('the columns of what is calculated from the signal go along', async () => {
+  const { dataAccess, dataset, regions, signals } = opened;
+  await defineSignalCalculation().simple('SmoothSeconds', [signals[0]!], [0.1]).build(dataset).commit();
+  await opened.finish(dataset.completeEffects());
+  const title = dataset.signals.calculated[0]!.displayName;
+  regions.createRegion('2', makeTickPosition(0, 0), makeTickPosition(0, 500), SignalSet.create(dataset));
+  await opened.load();
+  void dataAccess.calcDescriptors.uaAdd('No type', title, 'V', 'Maximum');
+  await convert('kat', 0, kPrototypeBlock);
+  expect(shownUnits(title)).toEqual(['No type kat Mean Maximum']);
+});
+
+test('the name that a user gave the unit of a column is no name for another one', async () => {
+  const { dataAccess, history } = opened;
+  void dataAccess.uaCreateCalculatedColumn();
+  const [column] = dataAccess.calculatedColumns;
+  void column!.uaSetCalculationExpression('`Baseline::ECG::V::Mean`');
+  await opened.load();
+  const look = () => {
+    const [cell] = [...(column!.rangeCalculations.values().next().value?.values() ?? [])];
+    return `${cell?.displayValue} ${column!.unit}`;
+  };
+  const [value = '', unit] = look().split(' ');
+  expect(unit).toBe('µV');
+  void column!.uaSetUnit('N');
+  expect(look()).toBe(`${value} N`);
+  await convert('kat', 0, kPrototypeBlock);
+  await vi.waitFor(() => expect(look()).toMatch(/^1\d(\.\d+)? kat$/));
+  await history.undo();
+  await opened.load();
+  await vi.waitFor(() => expect(look()).toBe(`${value} N`));
 });

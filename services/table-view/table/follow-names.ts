@@ -3,14 +3,26 @@
  *
  * That a signal of a subject is left out belongs to that signal alone, and moves with it. How columns, region types and groups are
  * shown may also hold for others of the old name: it stays stored, and is copied to the new name unless that has something of its
- * own.
+ * own. The same holds for the columns of a signal when it gets another unit.
  */
-import { isOldNameGone, type NameChange, type NameKeeper, type SignalNameChange } from 'libs/undohistory/name-keepers';
+import {
+  isOldNameGone,
+  type NameChange,
+  type NameKeeper,
+  type SignalNameChange,
+  type SignalUnit,
+} from 'libs/undohistory/name-keepers';
 import { getProject } from 'libs/varn-project/project-access';
 import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
 import { z } from 'zod';
 import { renameInExpression } from './calculated-column-expression';
-import { CyclicMeasurementsChoiceSchema, TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
+import {
+  type CyclicMeasurementsChoice,
+  CyclicMeasurementsChoiceSchema,
+  kHeightPreset,
+  kThresholdPresets,
+  TableCyclicMeasurementsSettings,
+} from './cyclic-measurements-settings';
 import { RangeCalcDescriptorSchema } from './range-calc-descriptor';
 import { TableCalcSettingsDescriptor } from './table-calc-settings';
 import type { TableDataAccess } from './table-data-access';
@@ -63,7 +75,7 @@ const calculations: Store<z.infer<typeof columnSchema>> = {
     calcDescriptors.setStored(regionType, title, unit, stored),
 };
 
-const detection: Store<z.infer<typeof CyclicMeasurementsChoiceSchema>> = {
+const detection: Store<CyclicMeasurementsChoice> = {
   schema: CyclicMeasurementsChoiceSchema,
   entries: ({ calcDescriptors }) =>
     calcDescriptors.settingsDescriptors.all.flatMap(({ descriptor, settings }) => {
@@ -165,6 +177,7 @@ export const makeNameKeeper = (table: TableDataAccess): NameKeeper<Former> => ({
       write,
     );
     copyToNewNames(table, changes, write);
+    copyToNewUnits(table, changes, write);
     for (const [key, text] of expressions.entries(table)) write('expressions', key, withNewNames(text, changes));
     table.onNamesFollowed();
     return former.length > 0 ? former : undefined;
@@ -192,8 +205,9 @@ function moveExclusions(table: TableDataAccess, signals: readonly SignalNameChan
 }
 
 function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], write: Write): void {
+  const names = changes.filter(change => change.of !== 'unit');
   for (const { of, place, stores } of kCopied) {
-    const renamed = changes.filter(change => change.of === of);
+    const renamed = names.filter(change => change.of === of);
     for (const store of stores) {
       const entries = [...(kStores[store]?.entries(table) ?? [])];
       const hides = kStores[store]?.schema === kMark;
@@ -209,8 +223,39 @@ function copyToNewNames(table: TableDataAccess, changes: readonly NameChange[], 
     }
   }
 }
-const namesOf = ({ from, to }: NameChange): [string, string] =>
+const namesOf = ({ from, to }: Exclude<NameChange, { of: 'unit' }>): [string, string] =>
   typeof from === 'string' ? [from, to as string] : [from.name, (to as SignalNameChange['to']).name];
+
+function copyToNewUnits(table: TableDataAccess, changes: readonly NameChange[], write: Write): void {
+  for (const { signalName, from, to } of changes.filter(change => change.of === 'unit')) {
+    for (const former of from) {
+      const copy = <Value>(name: string, store: Store<Value>, convert: (value: Value) => Value | undefined) => {
+        for (const [key, value] of [...store.entries(table)]) {
+          const newKey = key.with(2, to.name);
+          if (key[1] !== signalName || key[2] !== former.name || store.get(table, newKey) !== undefined) continue;
+          write(name, newKey, convert(value));
+        }
+      };
+      copy('calculations', calculations, columns => columns);
+      copy('detection', detection, choice => convertDetection(choice, former, to));
+    }
+  }
+}
+
+/** A threshold stands for the same recorded value. Nothing where nobody knows what that is in the new unit. */
+function convertDetection(choice: CyclicMeasurementsChoice, from: SignalUnit, to: SignalUnit) {
+  const { activePreset, threshold } = choice;
+  const isUsed = kThresholdPresets.includes(activePreset);
+  if (!isUsed && threshold === 0) return choice;
+  if (!from.line || !to.line) return isUsed ? undefined : { ...choice, threshold: 0 };
+  const factor = to.line.factor / from.line.factor;
+  const converted =
+    activePreset === kHeightPreset
+      ? threshold * Math.abs(factor)
+      : (threshold - from.line.offset) * factor + to.line.offset;
+  // Samples have no more digits.
+  return { ...choice, threshold: Number(converted.toPrecision(7)) };
+}
 
 function withNewNames(text: string, changes: readonly NameChange[]): string {
   const signals = changes.filter(change => change.of === 'signal');
