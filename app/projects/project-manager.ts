@@ -422,12 +422,14 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const wasUnsaved = workspaceProject.isUnsaved; // and the user was told
     await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
     if (hasFailed()) runInAction(() => (workspaceProject.isUnsaved = true)); // the last samples may be missing
+    workspaceProject.leaveRenames(true);
     const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
     const name = getProjectNameFromPath(workspaceProject.path);
     const isGivenUp = hasFailed() && wasUnsaved && !mustSave && (await this.ask(() => confirmLoss(name)));
     if (isGivenUp) this.setStatus(AppStatus.SaveAndClose);
     else if (hasFailed()) {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
+      workspaceProject.leaveRenames(false);
       return;
     }
     const close = async () => {

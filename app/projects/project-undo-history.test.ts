@@ -457,6 +457,48 @@ test('recordings that exchange their names have those of each other when the pro
   }
 });
 
+test('a project that closes leaves names that still wait to its next opening, and goes on with them when it stays open', async () => {
+  const { projectModel } = session;
+  await projectModel!.createSession();
+  recording.uaAdd('first');
+  const [first, second] = projectModel!.recordings.recordingHolders;
+  const rename = (holder = first!, name = '') => projectModel!.uaSetRecordingName(holder, name);
+  const ids = () => session.projectModel!.recordings.recordingHolders.map(({ recordingId }) => basename(recordingId));
+  const asked = [rename(first, 'Rat'), rename(second, 'Recording 1'), rename(first, 'Recording 2')];
+  session.leaveRenames(true);
+  expect([await session.save(), ids()]).toEqual([true, ['Recording 1.vtxrec', 'Recording 2.vtxrec']]);
+  session.leaveRenames(false);
+  await Promise.all(asked);
+  expect(ids()).toEqual(['Recording 2.vtxrec', 'Recording 1.vtxrec']);
+
+  void rename(first, 'Rat');
+  void rename(second, 'Recording 2');
+  session.leaveRenames(true);
+  expect([await session.save(), ids()]).toEqual([true, ['Recording 2.vtxrec', 'Recording 1.vtxrec']]);
+  await session.close({ isSaved: true });
+  await open();
+  expect([ids(), recording.notes, getReports()]).toEqual([['Rat.vtxrec', 'Recording 2.vtxrec'], ['first'], []]);
+});
+
+test('a name that no file could get is gone after a kill, too', async () => {
+  vi.spyOn(DatabaseFile.prototype, 'moveTo').mockImplementationOnce(() => {
+    throw new Error('The drive is gone.');
+  });
+  const { projectModel } = session;
+  await expect(
+    projectModel!.uaSetRecordingName(projectModel!.recordings.recordingHolders[0]!, 'Rat'),
+  ).rejects.toThrow();
+  await engine.settle();
+  const killed = `${dirname(path)} killed`;
+  fs.cpSync(dirname(path), killed, { recursive: true });
+  await session.close();
+
+  path = makeProjectFilePath(killed, 'Study');
+  resetNotificationsStore();
+  await open();
+  expect([recording.id, getReports()]).toEqual(['Recordings/Recording 1.vtxrec', []]);
+});
+
 test('a recording whose file is away after a kill gets its new name when it is back', async () => {
   const { projectModel } = session;
   const killed = `${dirname(path)} killed`;

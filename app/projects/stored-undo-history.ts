@@ -286,6 +286,7 @@ export class StoredUndoHistory extends UndoHistory {
 
   /** A recording may take long to be made or imported. Nobody has to wait until it enters the project. */
   protected override mayHaveChanged(action: AnyUserAction): boolean {
+    if (isRenameAction(action) && action.isLeft) return false;
     if (!isCreateRecordingAction(action)) return true;
     const { recordingHolder } = action;
     const isInProject = this.project.recordings.recordingHolders.some(holder => holder === recordingHolder);
@@ -474,7 +475,8 @@ export class StoredUndoHistory extends UndoHistory {
     const lines = inOrder(line, doneSince);
     try {
       this.writeLines(lines);
-      this.commits.commit(lines.flatMap(madeFileOf));
+      // A rename was announced, and is saved now.
+      if (!isRenameAction(changedAction(line))) this.commits.commit(lines.flatMap(madeFileOf));
     } catch (error) {
       this.commits.failed(error);
     }

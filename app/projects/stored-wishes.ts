@@ -6,7 +6,7 @@ import type { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { desiredRecordingIdFromName } from 'libs/varn-recordings/recording-name-utils';
 import { wishedNames } from 'libs/varn-recordings/wished-names';
-import { reaction } from 'mobx';
+import { reaction, when } from 'mobx';
 import type { StoredUndoHistory } from './stored-undo-history';
 
 type StoredWish = ReturnType<ProjectStorage['readWishedNames']>[number];
@@ -34,15 +34,34 @@ export function keepWishedNames(project: ProjectImpl, storage: ProjectStorage, h
       date,
     }));
   let written = stored;
+  const { commits } = history;
+  let nextTurn: ReturnType<typeof setTimeout> | undefined;
+  let stopWaiting = () => {};
   const keep = (text: string) => {
     if (text === JSON.stringify(written)) return;
     const wishes = list();
     const hasNew = wishes.some(({ date }) => !written.some(other => other.date === date));
     written = wishes;
-    storage.writeWishedNames(wishes).catch(error => history.commits.failed(error));
-    if (hasNew) history.commits.commit(); // one that has come true leaves the file with the line that says so
+    storage.writeWishedNames(wishes).catch(error => commits.failed(error));
+    if (hasNew) {
+      // A rename that begins at once is announced by then, in the same commit.
+      clearTimeout(nextTurn);
+      nextTurn = setTimeout(() => commits.commit());
+      return;
+    }
+    // A save follows each rename and takes its name out of the file, but nothing follows one that has failed.
+    stopWaiting();
+    stopWaiting = when(
+      () => !history.actionInProgress,
+      () => commits.commit(),
+    );
   };
-  return reaction(() => JSON.stringify(list()), keep, { fireImmediately: true });
+  const stopKeeping = reaction(() => JSON.stringify(list()), keep, { fireImmediately: true });
+  return () => {
+    stopKeeping();
+    clearTimeout(nextTurn);
+    stopWaiting();
+  };
 }
 
 interface Unfulfilled extends StoredWish {

@@ -160,9 +160,16 @@ export class WorkspaceProject {
 
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
   async saveChangesWithoutActions(): Promise<void> {
-    await this.actionsHistory?.whenListed(); // such as a rename that waits for its drive
+    await this.actionsHistory?.whenListed(); // such as a rename that has begun
     await this.changesWithoutActions?.saveNow();
     await this.actionsHistory?.commits.commitAll(); // actions whose lines could not be written
+  }
+
+  /** Called before the last save, so that it does not wait for names which the project's file keeps, and again when it has failed. */
+  leaveRenames(isClosing: boolean): void {
+    runInAction(() => {
+      if (this.projectModel) this.projectModel.datasetPaths.leavesRenames = isClosing;
+    });
   }
 
   /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */

@@ -3,7 +3,7 @@ import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
 import { singleExecution } from 'libs/utility/single-execution';
 import { freeRecordingName, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
-import { runInAction } from 'mobx';
+import { observable, runInAction } from 'mobx';
 import type { ProjectEvent } from './project-events';
 
 interface ProjectOfRecordings {
@@ -23,6 +23,8 @@ export class DatasetIdMap {
   private readonly renameListeners = new Set<RenameListener>();
   private project: ProjectOfRecordings | undefined;
   private zorbelProject: ZorbelProject | undefined;
+  /** The project is about to close: no rename begins that its next opening can do. */
+  @observable accessor leavesRenames = false;
 
   setDependencies(project: ProjectOfRecordings, zorbelProject: ZorbelProject): void {
     this.project = project;

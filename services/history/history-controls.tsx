@@ -17,15 +17,17 @@ export const HistoryControls = observer(function HistoryControls() {
   const history = getWorkspaceProject()?.actionsHistory;
   if (!history) return null;
   const { canUndo, canRedo, isNextUndoBlocking, isNextRedoBlocking, undoDescription, redoDescription } = history;
-  const { nextUndoCandidate, nextRedoCandidate } = history;
+  const { nextUndoCandidate, nextRedoCandidate, actionInProgress } = history;
+  const getReason = (reason: string, action: typeof nextUndoCandidate) =>
+    actionInProgress ? 'another action is not finished yet' : withBlock(reason, action);
   return (
     <Buttons>
       <BorderlessButton
         {...hoverHelp(kUndoHelpContent)}
         size="toolbar"
         icon={isNextUndoBlocking ? 'vki-forbidden' : 'vki-undo'}
-        disabled={!canUndo}
-        disabledReason={withBlock(
+        disabled={!canUndo || actionInProgress}
+        disabledReason={getReason(
           'there is nothing to undo or the last action cannot be redone while sampling',
           nextUndoCandidate,
         )}
@@ -38,8 +40,8 @@ export const HistoryControls = observer(function HistoryControls() {
         {...hoverHelp(kRedoHelpContent)}
         size="toolbar"
         icon={isNextRedoBlocking ? 'vki-forbidden' : 'vki-redo'}
-        disabled={!canRedo}
-        disabledReason={withBlock(
+        disabled={!canRedo || actionInProgress}
+        disabledReason={getReason(
           ' there is nothing to redo or the next action cannot be redone while sampling',
           nextRedoCandidate,
         )}

@@ -70,6 +70,15 @@ it('says on the toolbar why the last action cannot be undone now', async () => {
   expect(screen.getByTitle(/^Undo .*while sampling: Open the notes first\)$/)).toHaveProperty('disabled', true);
 });
 
+it('does not look ready to undo while an action goes on', async () => {
+  await notebook.uaAdd('a');
+  const fetched = notebook.uaFetchTitle('b');
+  renderInTheme(<HistoryControls />);
+  expect(screen.getByTitle(/^Undo Add note .*another action is not finished yet\)$/)).toHaveProperty('disabled', true);
+  await fetched;
+  expect(await screen.findByTitle('Undo Fetch title')).toHaveProperty('disabled', false);
+});
+
 it('lists what was done, the latest first, and walks to a row', async () => {
   for (const note of ['a', 'b', 'c']) await notebook.uaAdd(note);
   renderInTheme(<HistoryNavigation />);

@@ -241,6 +241,10 @@ test('a recording is renamed while it is open, and keeps its handles', async () 
   expect(rootStorage.openStream('snapshot').readFileSync('utf8')).toBe('text');
   expect(dataset.getSignalValue(0, '0', 0, 42)).toBe(42);
   expect(await renameRecording(project, 'Recordings/Taken (1).vtxrec', id)).toBe(id);
+  fs.renameSync(engine.folder, `${engine.folder} away`);
+  await expect(renameRecording(project, id, 'Recordings/New.vtxrec')).rejects.toThrow('or its drive is gone');
+  fs.renameSync(`${engine.folder} away`, engine.folder);
+  expect(await renameRecording(project, id, 'Recordings/New.vtxrec')).toBe('Recordings/New.vtxrec');
 });
 
 test('what a removed file left beside its name does no harm to the next one', async () => {

@@ -548,10 +548,9 @@ export class Files {
         else giveName(from, to);
       } catch (error) {
         const code = (error as NodeJS.ErrnoException).code ?? '';
-        const isTaken = code === 'EEXIST' || code === 'ENOTEMPTY';
-        failure = isTaken
-          ? new ZorbelError('The file already exists.', 'EEXIST')
-          : new ZorbelError('Access is denied.', 'EACCES');
+        if (/EEXIST|ENOTEMPTY/.test(code)) failure = new ZorbelError('The file already exists.', 'EEXIST');
+        else if (/EACCES|EPERM|EBUSY/.test(code)) failure = new ZorbelError('Access is denied.', 'EACCES');
+        else failure = describe(error, from);
         throw failure;
       }
     };

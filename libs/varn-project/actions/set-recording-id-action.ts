@@ -2,6 +2,7 @@ import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohisto
 import { normaliseName } from 'libs/utility/alike-names';
 import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { wishedNames } from 'libs/varn-recordings/wished-names';
+import { observable, runInAction, when } from 'mobx';
 import { z } from 'zod';
 import type { FullProject } from '../project-interfaces';
 import type { RecordingHolder } from '../recording-interfaces';
@@ -30,6 +31,8 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   recordingId = '';
   /** The file has the new name already, since another program has taken the former one. */
   followsFile = false;
+  /** The project closes before the file's turn has come. Its next opening gives the name. */
+  @observable accessor isLeft = false;
 
   getActionType() {
     return ActionType.SetRecordingName;
@@ -66,7 +69,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
           this.recordingId,
           holder.recordingId,
         );
-      await this.renameInTurn(holder, chooseId);
+      await this.renameOrLeave(holder, chooseId);
     });
   }
 
@@ -113,15 +116,34 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     return holder;
   }
 
+  /** The project's file keeps the name: a project that closes waits only for a rename that has begun. */
+  private async renameOrLeave(holder: RecordingHolder, chooseId: () => string): Promise<void> {
+    const { datasetPaths } = this.getProject();
+    const setLeft = (isLeft: boolean) =>
+      runInAction(() => {
+        this.isLeft = isLeft;
+      });
+    for (;;) {
+      await inTurnOfRenames(holder, datasetPaths, async () => {
+        if (datasetPaths.leavesRenames) setLeft(true);
+        else await this.renameNow(holder, chooseId);
+      });
+      if (!this.isLeft) return;
+      await when(() => !datasetPaths.leavesRenames); // it has stayed open
+      setLeft(false);
+    }
+  }
+
   private renameInTurn(holder: RecordingHolder, chooseId: () => string): Promise<void> {
-    const { datasetPaths, recordings } = this.getProject();
-    return inTurnOfRenames(holder, datasetPaths, async () => {
-      const { recordingHolders } = recordings;
-      if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
-      this.originalId = holder.recordingId;
-      this.recordingId = await this.rename(holder, chooseId);
-      getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
-    });
+    return inTurnOfRenames(holder, this.getProject().datasetPaths, () => this.renameNow(holder, chooseId));
+  }
+
+  private async renameNow(holder: RecordingHolder, chooseId: () => string): Promise<void> {
+    const { recordingHolders } = this.getProject().recordings;
+    if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
+    this.originalId = holder.recordingId;
+    this.recordingId = await this.rename(holder, chooseId);
+    getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
   }
 
   /**
