@@ -75,6 +75,8 @@ export const kStimulate = defineCall(
      * outputs go on where they were cut off.
      */
     withRun: z.enum(['new', 'interrupted']).optional(),
+    /** Of a stop that makes room for another waveform: the pulse that has begun is given to its end. */
+    finishesPulse: z.boolean().optional(),
   }),
   answers<OutputStates>(),
 );

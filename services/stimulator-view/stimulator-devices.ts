@@ -364,8 +364,8 @@ export class StimulatorDevices {
   }
 
   /**
-   * Answers whether the outputs have the waveforms. Those that play begin anew, unless somebody has stopped them meanwhile. When
-   * the engine refuses a waveform they stay stopped: the old one would contradict what the protocol shows.
+   * Answers whether the outputs have the waveforms. Those that play end the pulse that has begun and begin anew, unless somebody has
+   * stopped them meanwhile. When the engine refuses a waveform they stay stopped: the old one would contradict what the protocol shows.
    */
   async applyWaveform(given: StimulatorProtocolWaveform | readonly StimulatorProtocolWaveform[]): Promise<boolean> {
     if (this.applyWaveformSuppressed || !this.isInUse) return false;
@@ -373,13 +373,7 @@ export class StimulatorDevices {
     const outputsOf = (some: readonly StimulatorProtocolWaveform[]) =>
       some.flatMap(({ activeOutputs }) => activeOutputs);
     const outputs = outputsOf(waveforms);
-    // Stopping alone would leave the samples that the hardware has taken in advance. The engine answers with what plays at this
-    // moment: some may have come to their end since this window last heard of them, and must not begin anew.
-    const muted = outputs.filter(output => this.isOutputStimulating(output));
-    this.stimulatorAction(TStimAction.kMute, muted);
-    const playing = muted.filter(output => this.isOutputStimulating(output));
-    const change = this.waveformChanges.begin(outputs, playing);
-    this.stimulatorAction(TStimAction.kStop, playing);
+    const change = this.waveformChanges.begin(outputs, this.finishPulses(outputs));
     const list = waveforms
       .filter(({ activeOutputs }) => activeOutputs.length > 0)
       .flatMap(({ activeOutputs, metadata, waveformCalculationFunction }) =>
@@ -391,7 +385,6 @@ export class StimulatorDevices {
       if (isSet) waveform.onWaveformSet();
     }
     // The user may have done other things while the engine took its time.
-    const heard = outputsOf(waveforms.filter(({ isMuted }) => !isMuted));
     const playable = outputsOf(waveforms.filter(({ canBePlayed }) => isSet && canBePlayed));
     const goingOn = this.waveformChanges.end(change).filter(output => playable.includes(output));
     // Those that have shut down begin anew when they are enabled again, and must not do so with the former waveform.
@@ -400,13 +393,19 @@ export class StimulatorDevices {
       refused.filter(output => !this.waveformChanges.willPlay(output)),
       false,
     );
-    this.stimulatorAction(TStimAction.kStop, refused);
-    this.stimulatorAction(
-      TStimAction.kUnmute,
-      muted.filter(output => heard.includes(output)),
-    );
+    this.stimulatorAction(TStimAction.kStop, refused, { finishesPulse: true });
     this.stimulatorAction(TStimAction.kStart, goingOn);
     return isSet;
+  }
+
+  /**
+   * Answers those that are to go on with another waveform. The engine tells it with its answer: some may have come to their end since
+   * this window last heard of them, and must not begin anew; nor must those that are only ending a pulse.
+   */
+  private finishPulses(outputs: readonly OutputProxy[]): OutputProxy[] {
+    const playing = outputs.filter(output => this.isOutputStimulating(output));
+    this.stimulatorAction(TStimAction.kStop, playing, { finishesPulse: true });
+    return playing.filter(output => this.started.has(output) && this.isOutputStimulating(output));
   }
 
   // Stimulation

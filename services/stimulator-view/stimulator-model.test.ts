@@ -177,7 +177,7 @@ test('a muted protocol stays silent through changes, and one that is disabled st
   const before = log().length;
   await protocol.activeStage.uaSetWaveformCalculation('Sine');
   expect([log().slice(before), flag()]).toEqual([
-    ['kMute', 'kStop', 'kSetWaveform', 'kSetOutputScaling', 'kStart'],
+    ['kStop', 'kSetWaveform', 'kSetOutputScaling', 'kStart'],
     InhibitFlags.kMuted,
   ]);
   expect([here.history.actions.at(-1)!.canBeUndone, protocol.isStimulating]).toEqual([true, true]);

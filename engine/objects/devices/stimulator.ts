@@ -29,6 +29,8 @@ interface Stimulus {
 const kNone: Stimulus = { waveform: undefined, scaling: 1, comments: 'none', properties: {} };
 const kIdle: OutputStates = { change: 0, playing: {}, shutDown: {} };
 
+type Manner = Pick<Stimulation, 'withRun' | 'finishesPulse'>;
+
 /** What outputs were told, and what they do. */
 export interface KnownOutputs {
   outputs: OutputStates;
@@ -72,7 +74,8 @@ export class Stimulator {
       if (!stimulus) return false;
       chosen.push({ key, holder: this.manager.devices.find(id), outputIndex: output.outputIndex, stimulus });
     }
-    this.send(action, chosen, list[0]?.withRun as Stimulation['withRun']);
+    const { withRun, finishesPulse } = (list[0] ?? {}) as Manner;
+    this.send(action, chosen, { withRun, finishesPulse });
     for (const { key, stimulus } of chosen) this.stimuli.set(key, stimulus);
     return true;
   }
@@ -196,7 +199,7 @@ export class Stimulator {
     if (hasChanged) this.manager.connected?.raise(SysEventType.kOnOutputsChanged);
   }
 
-  private send(action: Stimulation['action'], chosen: readonly Chosen[], withRun?: Stimulation['withRun']): void {
+  private send(action: Stimulation['action'], chosen: readonly Chosen[], manner?: Manner): void {
     const isStart = action === TStimAction.kStart || action === TStimAction.kRestart;
     const outputs = chosen.flatMap(({ holder, outputIndex, stimulus }) => {
       const planned = holder && this.plan(holder, outputIndex, stimulus);
@@ -207,7 +210,7 @@ export class Stimulator {
       return planned ?? [];
     });
     try {
-      this.tellRun(action, outputs, withRun);
+      this.tellRun(action, outputs, manner);
     } catch (error) {
       // Without a service nothing plays, and what was set is kept here.
       if (isStart || (error as ZorbelError).code !== 'SERVICE') throw error;
@@ -215,10 +218,10 @@ export class Stimulator {
     }
   }
 
-  private tellRun(action: Stimulation['action'], outputs: PlannedOutput[], withRun?: Stimulation['withRun']): void {
+  private tellRun(action: Stimulation['action'], outputs: PlannedOutput[], manner?: Manner): void {
     if (outputs.length === 0) return;
     const { store, hardware } = this.manager;
-    const states = hardware.connection.ask(kStimulate, { store, action, outputs, withRun });
+    const states = hardware.connection.ask(kStimulate, { store, action, outputs, ...manner });
     // Without a run nothing has changed there.
     if (states.change === 0) {
       this.ended();

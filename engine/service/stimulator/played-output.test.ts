@@ -44,18 +44,22 @@ function begin(planned: PlannedOutput) {
   return { output, volts, comments, advance };
 }
 
-test('a pulse ends with the numbers with which it began, as its comment tells them', () => {
+test('a pulse ends with the numbers with which it began, as its comment tells them, also when another waveform follows', () => {
   const { below, pick } = makeRandom(1);
   const { output, volts, comments, advance } = begin(plan(2));
   for (let i = 0; i < 300; i++) {
     advance(1 + below(300));
-    output.adopt(plan(pick([2, 4, 6]), pick([0.001, 0.003, 0.005])));
+    const next = plan(pick([2, 4, 6]), pick([0.001, 0.003, 0.005]));
+    const isAnother = below(4) === 0;
+    if (isAnother) output.finishPulse();
+    output.adopt(next);
+    if (isAnother) output.start(startWaveform(next)!, 0, output.freeFrom);
   }
   const whole = comments.filter(({ sample }) => sample + 400 < volts.length);
   expect(whole.length).toBeGreaterThan(40);
   for (const { sample, properties } of whole) {
-    const pulse = volts.slice(sample, sample + 300);
     const count = Math.round(Number(properties.width) * kRate);
+    const pulse = volts.slice(sample, sample + 2 * count + 20);
     expect(pulse.filter(value => Math.abs(value - Number(properties.height)) < 0.001)).toHaveLength(count);
     expect(pulse.filter(value => Math.abs(value + Number(properties.height)) < 0.001)).toHaveLength(count);
   }
@@ -63,6 +67,20 @@ test('a pulse ends with the numbers with which it began, as its comment tells th
   output.adopt(plan(0));
   advance(10);
   expect(volts.slice(-11).map(Math.round)).toEqual([expect.any(Number), ...Array(10).fill(0)]);
+});
+
+test('what waited for the end of a pulse when its run ended begins at its start in the next one', () => {
+  const { output, advance } = begin(plan(2));
+  advance(10);
+  output.finishPulse();
+  const next = plan(4);
+  output.adopt(next);
+  output.start(startWaveform(next)!, 0, output.freeFrom);
+  advance(10);
+  const again = new PlayedOutput(output);
+  again.adopt(next);
+  expect(again.goOn(next)).toBe(true);
+  expect(again.advance(30 / kRate)).toMatchObject([{ seconds: 0, properties: { height: 4 } }]);
 });
 
 test('nobody waits for the end of a pulse to get nothing, also where no amplitude scales it', () => {

@@ -18,9 +18,45 @@ export interface CommentedStimulus {
   properties: PlannedOutput['properties'];
 }
 
+/** A waveform with the numbers with which it is given. */
+class GivenWaveform {
+  private numbers: PlannedOutput | undefined;
+
+  constructor(
+    readonly run: ExpressionRun,
+    /** Where it begins in the run of the devices. */
+    readonly start: number,
+  ) {}
+
+  /** Samples for which it goes on with its numbers, to the end of the pulse that has begun. */
+  pulseLeft(planned: PlannedOutput): number {
+    return mustCountAtOnce(planned, this.numbers) ? 0 : this.run.pulseLeft(kLongestPulse);
+  }
+
+  take(planned: PlannedOutput): void {
+    if (this.numbers === planned) return;
+    this.numbers = planned;
+    for (const node of planned.waveform?.nodes ?? []) {
+      if ('variable' in node) this.run.setVariable(node.variable, node.value);
+    }
+  }
+
+  /** The next samples, and the stimuli that begin there. */
+  read(samples: Float32Array, range: PlannedOutput['range']) {
+    const { numbers, run, start } = this;
+    if (!numbers || samples.length === 0) return [];
+    run.read(samples);
+    toOutput(samples, numbers.scaling, range);
+    const { properties } = numbers;
+    return run.takeMarkers().map(({ sample, name }) => ({ sample: start + sample, name, properties }));
+  }
+}
+
 /**
  * One output during a run. Its samples are counted from the start of the run, like those of the inputs. It is idle before a
  * start, after a stop, and when its waveform has played all it has.
+ *
+ * A waveform that takes another's place waits for the end of the pulse that has begun. A stop, a mute and a shutdown wait for nothing.
  */
 export class PlayedOutput {
   isMuted = false;
@@ -28,12 +64,11 @@ export class PlayedOutput {
   /** It could not give all that it was told to. */
   hasClipped = false;
   planned: PlannedOutput | undefined;
-  /** Its numbers are given. */
-  private given: PlannedOutput | undefined;
   /** The time of the latest start. */
   startedAt = 0;
-  private waveform: ExpressionRun | undefined;
-  private waveformStart = 0;
+  private waveform: GivenWaveform | undefined;
+  /** The rest of a pulse, which is given before anything of `waveform`. */
+  private lastPulse: { waveform: GivenWaveform; end: number } | undefined;
   private hasCommented = false;
   private next = 0;
   /** Where the last stretch begins, its amperes as far as there are any, and the value before it. */
@@ -53,7 +88,11 @@ export class PlayedOutput {
   }
 
   get isPlaying(): boolean {
-    return this.isStarted && !this.hasShutDown;
+    return (this.isStarted || this.lastPulse !== undefined) && !this.hasShutDown;
+  }
+  /** The sample at which another waveform can begin. */
+  get freeFrom(): number {
+    return this.lastPulse?.end ?? this.next;
   }
 
   /** Of the current through it, or the voltage that this makes. */
@@ -69,26 +108,24 @@ export class PlayedOutput {
     };
   }
 
-  /** From the next sample on. A waveform that takes another's place is no new start for its comments. */
-  play(waveform: ExpressionRun): void {
-    this.waveform = waveform;
-    this.waveformStart = this.next;
-    this.takeNumbers();
+  /** From this sample on. A waveform that takes another's place is no new start for its comments. */
+  play(waveform: ExpressionRun, from = this.next): void {
+    this.waveform = new GivenWaveform(waveform, from);
   }
 
-  start(waveform: ExpressionRun, startedAt: number): void {
+  start(waveform: ExpressionRun, startedAt: number, from = this.next): void {
     this.startedAt = startedAt;
     this.hasCommented = false;
     this.cutOff = undefined;
-    this.play(waveform);
+    this.play(waveform, from);
   }
 
   /** Where it was cut off. False when it was not, or has had another waveform since. */
   goOn(planned: PlannedOutput): boolean {
     const { cutOff } = this;
     if (!cutOff?.waveform || shapeOf(cutOff.planned) !== shapeOf(planned)) return false;
-    this.start(cutOff.waveform, cutOff.startedAt);
-    this.waveformStart -= cutOff.waveform.samples;
+    const { run } = cutOff.waveform;
+    this.start(run, cutOff.startedAt, this.next - run.samples);
     this.hasCommented = cutOff.hasCommented;
     return true;
   }
@@ -98,6 +135,19 @@ export class PlayedOutput {
 
   stop(): void {
     this.waveform = undefined;
+    this.lastPulse = undefined;
+  }
+  /** Makes room for another waveform: it gives the rest of the pulse that has begun, as it began, and counts as playing until then. */
+  finishPulse(): void {
+    const { waveform, planned } = this;
+    if (waveform && planned && !this.hasShutDown) {
+      this.lastPulse ??= { waveform, end: this.next + waveform.pulseLeft(planned) };
+    }
+    this.waveform = undefined;
+  }
+  shutDown(): void {
+    this.hasShutDown = true;
+    this.lastPulse = undefined;
   }
 
   /**
@@ -105,6 +155,7 @@ export class PlayedOutput {
    * others would leave a charge behind, and its comment would tell a stimulus that nobody got.
    */
   adopt(planned: PlannedOutput): void {
+    if (planned.range.isCurrent !== this.planned?.range.isCurrent) this.lastPulse = undefined;
     this.planned = planned;
   }
 
@@ -117,17 +168,11 @@ export class PlayedOutput {
     this.amperes = kSilence;
     this.first = this.next;
     this.next = end;
-    const { planned, waveform } = this;
-    if (!planned || !waveform) return [];
+    const { planned } = this;
+    if (!planned || !(this.waveform || this.lastPulse)) return [];
 
     const samples = new Float32Array(count);
-    const asBefore = mustCountAtOnce(planned, this.given) ? 0 : Math.min(count, waveform.pulseLeft(kLongestPulse));
-    const stimuli = this.read(waveform, samples.subarray(0, asBefore));
-    if (asBefore < count) {
-      this.takeNumbers();
-      stimuli.push(...this.read(waveform, samples.subarray(asBefore)));
-    }
-    if (waveform.isSilent && !this.hasShutDown) this.waveform = undefined;
+    const stimuli = [...this.readLastPulse(samples, planned), ...this.readWaveform(samples, planned)];
     if (this.isMuted || this.hasShutDown) return [];
     const driven = this.first + this.drive(samples, planned);
     this.amperes = samples;
@@ -140,23 +185,28 @@ export class PlayedOutput {
     return commented.map(({ sample, ...stimulus }) => ({ seconds: sample / kSamplesPerSec, ...stimulus }));
   }
 
-  private takeNumbers(): void {
-    if (this.given === this.planned) return;
-    this.given = this.planned;
-    for (const node of this.given?.waveform?.nodes ?? []) {
-      if ('variable' in node) this.waveform?.setVariable(node.variable, node.value);
-    }
+  private readLastPulse(samples: Float32Array, planned: PlannedOutput) {
+    const { lastPulse } = this;
+    if (!lastPulse) return [];
+    const { waveform, end } = lastPulse;
+    const stimuli = waveform.read(samples.subarray(0, end - this.first), planned.range);
+    if (end <= this.next) this.lastPulse = undefined;
+    // The first of its start was before.
+    return planned.comments === 'all' ? stimuli : [];
   }
 
-  /** The next samples, and the stimuli that begin there. */
-  private read(waveform: ExpressionRun, samples: Float32Array) {
-    const { planned, given } = this;
-    waveform.read(samples);
-    if (planned && given) toOutput(samples, given.scaling, planned.range);
-    const properties = given?.properties ?? {};
-    return waveform
-      .takeMarkers()
-      .map(({ sample, name }) => ({ sample: this.waveformStart + sample, name, properties }));
+  private readWaveform(samples: Float32Array, planned: PlannedOutput) {
+    const { waveform } = this;
+    if (!waveform || waveform.start >= this.next) return [];
+    const own = samples.subarray(Math.max(0, waveform.start - this.first));
+    const asBefore = Math.min(own.length, waveform.pulseLeft(planned));
+    const stimuli = waveform.read(own.subarray(0, asBefore), planned.range);
+    if (asBefore < own.length) {
+      waveform.take(planned);
+      stimuli.push(...waveform.read(own.subarray(asBefore), planned.range));
+    }
+    if (waveform.run.isSilent && !this.hasShutDown) this.waveform = undefined;
+    return stimuli;
   }
 
   /** The current that really flows, until it is more than the output may give. Answers for how many samples. */
@@ -171,7 +221,7 @@ export class PlayedOutput {
       const wanted = (samples[i] as number) * factor;
       const amperes = Math.min(most, Math.max(-most, wanted));
       if (Math.abs(amperes) > shutsDownAt) {
-        this.hasShutDown = true;
+        this.shutDown();
         samples.fill(0, i);
         return i;
       }
@@ -184,7 +234,7 @@ export class PlayedOutput {
 
 /** Nobody waits for the end of a pulse to get nothing; and volts are never given as amperes. */
 function mustCountAtOnce(planned: PlannedOutput, given: PlannedOutput | undefined): boolean {
-  if (!given || planned === given || planned.range.isCurrent !== given.range.isCurrent) return true;
+  if (!given || planned.range.isCurrent !== given.range.isCurrent) return true;
   const former = numbersOf(given);
   return numbersOf(planned).some((number, i) => number === 0 && former[i] !== 0);
 }

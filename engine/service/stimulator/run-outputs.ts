@@ -84,18 +84,29 @@ export class RunOutputs {
     }
   }
 
-  /** From the next sample on. One that cannot be played throws before anything has changed. */
-  act({ action, outputs: planned, withRun }: Stimulation, now: number): void {
+  /**
+   * From the next sample on, but a waveform that takes another's place waits for the end of a pulse. One that cannot be played throws
+   * before anything has changed.
+   */
+  act({ action, outputs: planned, withRun, finishesPulse }: Stimulation, now: number): void {
     const chosen = planned.flatMap(one => {
       const found = this.outputs.get(outputKey(one));
       return found ? { one, ...found, waveform: mustBegin(action, found.output) ? startWaveform(one) : undefined } : [];
     });
-    for (const { one, unit, output, alertFlags, waveform } of chosen) {
+    for (const { one, output, waveform } of chosen) {
+      if (waveform) output.finishPulse();
       output.adopt(one);
+    }
+    // Those that begin together keep step with each other.
+    const from = Math.max(...chosen.map(({ output }) => output.freeFrom));
+    for (const { one, unit, output, alertFlags, waveform } of chosen) {
       if (action === kReEnable) output.hasShutDown = false;
       if (action === TStimAction.kMute) output.isMuted = true;
       if (action === TStimAction.kUnmute) output.isMuted = false;
-      if (action === TStimAction.kStop) output.stop();
+      if (action === TStimAction.kStop) {
+        if (finishesPulse) output.finishPulse();
+        else output.stop();
+      }
       if (action === TStimAction.kPrepareForSampling) {
         output.stop();
         output.isMuted = false;
@@ -110,10 +121,10 @@ export class RunOutputs {
         }
       }
       if (action === TStimAction.kStart || action === TStimAction.kRestart) {
-        output.start(waveform, now);
+        output.start(waveform, now, from);
         // Told again: who starts it is to learn why it gives nothing.
         if (output.hasShutDown) this.page.outputAlert(unit, one.outputIndex, alertFlags);
-      } else output.play(waveform);
+      } else output.play(waveform, from);
     }
     this.changes++;
   }
@@ -153,7 +164,7 @@ export class RunOutputs {
   shutDown(unit: Unit, outputIndex: number, alertFlags: number): void {
     const found = this.outputs.get(outputKey({ serial: unit.serial, outputIndex }));
     if (!found) return;
-    found.output.hasShutDown = true;
+    found.output.shutDown();
     found.alertFlags = alertFlags;
     this.changes++;
   }
@@ -172,14 +183,14 @@ function advance(output: PlayedOutput, seconds: number): CommentedStimulus[] {
   try {
     return output.advance(seconds);
   } catch {
-    output.hasShutDown = true;
+    output.shutDown();
     return [];
   }
 }
 
 /** A waveform that is set while another one plays takes its place. */
-function mustBegin(action: Stimulation['action'], { isStarted, isPlaying }: PlayedOutput): boolean {
-  if (action === TStimAction.kStart) return !isPlaying;
-  if (action === kReEnable) return isStarted && !isPlaying;
+function mustBegin(action: Stimulation['action'], { isStarted, hasShutDown }: PlayedOutput): boolean {
+  if (action === TStimAction.kStart) return !isStarted || hasShutDown;
+  if (action === kReEnable) return isStarted && hasShutDown;
   return action === TStimAction.kRestart || (action === TStimAction.kSetWaveform && isStarted);
 }

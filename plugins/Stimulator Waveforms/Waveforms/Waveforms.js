@@ -70,7 +70,7 @@ const playWaves =
   shape =>
   (play, [, frequency, delay, cycles]) => {
     const waves = play.Segment(play[shape](frequency, 0), play.Divide(cycles, frequency), shape);
-    return play.Train(1, 1, 0, 0, 0, wait(play, delay), waves);
+    return play.Train(1, 1, 0, 0, 1, wait(play, delay), waves);
   };
 
 module.exports = {
@@ -171,7 +171,7 @@ module.exports = {
       make('Sine', 'Sine wave', waveInputs(), playWaves('Sine'), hasBothSigns),
       make('Triangle', 'Triangle wave', waveInputs(), playWaves('Triangle'), hasBothSigns),
       make('Constant', 'Constant', ['amplitude', 'duration', 'delay'], (play, [, duration, delay]) =>
-        play.Train(1, 1, 0, 0, 0, wait(play, delay), play.Segment(1, duration, 'Level')),
+        play.Train(1, 1, 0, 0, 1, wait(play, delay), play.Segment(1, duration, 'Level')),
       ),
       make(
         'IsolatedPulse',
