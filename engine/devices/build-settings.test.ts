@@ -128,3 +128,30 @@ test('an input of another kind begins with its own settings; the former ones ret
   expect(settings(back, 0)).toEqual(settings(before, 0));
   expect(settings(back, 7)).toEqual(settings(before, 7));
 });
+
+test.each([
+  [
+    'another order and a new one',
+    'TH-1',
+    ['New', 'Skin', 'Skin', 'Core'],
+    [3, 1, 2, 0],
+    ['Core', 'Skin', 'Skin (2)', 'New'],
+  ],
+  ['one that is gone, of two with the same name', 'TH-1', ['Skin', 'Core'], [1, 0, 2], ['Core', 'Skin', 'Input 3']],
+  ['another device with other names', 'TH-2', ['Leg', 'Core'], [1, 0, 2], ['Core', 'Leg', 'Input 3']],
+])('signals find their inputs by name: %s', (_what, serial, names, inputs, streamNames) => {
+  const model = (ofUnit: string, inputNames: string[]): DeviceModel => ({
+    ...kMixedUnit,
+    serial: ofUnit,
+    outputs: [],
+    namesInputs: true,
+    inputs: inputNames.map(name => ({ kind: 'temperature', name })),
+  });
+  const { streams, ...record } = newDeviceRecord(model('TH-1', ['Core', 'Skin', 'Skin']), features, 0, [0, 1, 2]);
+  // Former versions numbered them.
+  const stored = { ...record, streams: streams.map((one, place) => ({ ...one, streamName: `Input ${place + 1}` })) };
+  const fitted = fitDeviceRecord(stored, model(serial, names), features);
+  expect(fitted.streams.map(({ streamInDevice }) => streamInDevice)).toEqual(inputs);
+  expect(fitted.streams.map(({ recordedSignal }) => recordedSignal)).toEqual([0, 1, 2, -1].slice(0, inputs.length));
+  expect(fitted.streams.map(({ streamName }) => streamName)).toEqual(streamNames);
+});

@@ -1,7 +1,7 @@
 /** Makes the settings of a unit, fits them to other hardware, and takes new values. */
 import { S2StimulatorStartMode } from '../protocol/enums';
 import type { OutputRange } from '../protocol/types';
-import { type DeviceModel, displayNameOf, type InputModel } from './device-model';
+import { type DeviceModel, displayNameOf, findInputs, type InputModel, inputNameOn } from './device-model';
 import { kInputKinds, type UnitFeatures } from './input-kinds';
 import { outputCapabilities } from './output-capabilities';
 import { kRateOptions, kSlowRateOptions, list, quantities, toggle } from './setting-lists';
@@ -38,7 +38,8 @@ export function newDeviceRecord(
 
 /**
  * The same settings on other hardware, or on hardware whose front ends have changed. What the hardware cannot take falls
- * back to its own first value and comes back with hardware that can.
+ * back to its own first value and comes back with hardware that can. Inputs that a unit with named ones has got since are added,
+ * as yet without a channel.
  */
 export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, features: UnitFeatures): DeviceRecord {
   const outputs = model.outputs.map((_, outputIndex) => {
@@ -52,10 +53,29 @@ export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, featur
     deviceName: displayNameOf(model),
     hardware: hardwareRecord(model),
     outputs,
-    streams: record.streams.map(stream =>
-      fitStream(stream, newStream(model, stream.streamInDevice, features, outputs, stream.recordedSignal)),
-    ),
+    streams: inputsFor(record, model).map((input, place) => {
+      const before = record.streams[place];
+      // It waits as it is for the input of its name.
+      if (before && model.namesInputs && !model.inputs[input]) return { ...before, streamInDevice: input };
+      const fresh = newStream(model, input, features, outputs, before?.recordedSignal ?? -1);
+      return before ? fitStream(before, fresh) : fresh;
+    }),
   };
+}
+
+/**
+ * The input of each stream, then those that no stream has yet. Streams whose input is not there have numbers behind the last
+ * one. On other hardware they go on with inputs of other names.
+ */
+function inputsFor({ streams, hardware }: DeviceRecord, model: DeviceModel): number[] {
+  if (!model.namesInputs) return streams.map(stream => stream.streamInDevice);
+  const names = streams.map(stream => stream.signalName ?? model.inputs[stream.streamInDevice]?.name);
+  const found = findInputs(names, model.inputs);
+  const left = [...model.inputs.keys()].filter(input => !found.includes(input));
+  const isOther = hardware.serial !== model.serial;
+  let behindLast = model.inputs.length;
+  const inputs = found.map(input => input ?? (isOther ? left.shift() : undefined) ?? behindLast++);
+  return [...inputs, ...left];
 }
 
 function hardwareRecord(model: DeviceModel): HardwareRecord {
@@ -141,7 +161,7 @@ function newStream(
   const kind = kInputKinds[inputModel?.kind ?? 'inputAmp'];
   const hwSupport = inputModel !== undefined;
   return {
-    streamName: `Input ${input + 1}`,
+    streamName: inputNameOn(model, input),
     streamInDevice: input,
     ...(inputModel && { signalName: inputModel.name }),
     recordedSignal,

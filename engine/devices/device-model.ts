@@ -25,6 +25,11 @@ export interface DeviceModel {
   isDigital?: boolean;
   /** Its signals are made up. Units of device plug-ins may measure. */
   isSimulated?: boolean;
+  /**
+   * An input is known by its name, as on units of plug-ins: these may offer others each time, and in another order. Elsewhere it
+   * is known by its number, which stands on the case.
+   */
+  namesInputs?: boolean;
 }
 export interface InputModel {
   kind: InputKindName;
@@ -51,6 +56,28 @@ export function displayNameOf({ modelName, isSimulated }: DeviceModel): string {
 
 /** By its display name, since a recording remembers no more of a unit that is not there. */
 export const isNameOfSimulated = (displayName: string): boolean => displayName.endsWith(kSimulatedMark);
+
+/** What an input is called on its unit, where each has a name of its own. */
+export function inputNameOn({ namesInputs, inputs }: DeviceModel, input: number): string {
+  const name = inputs[input]?.name;
+  if (!namesInputs || !name) return `Input ${input + 1}`;
+  const namesakes = inputs.slice(0, input).filter(one => one.name === name).length;
+  return namesakes === 0 ? name : `${name} (${namesakes + 1})`;
+}
+
+/** Where the inputs with these names are; nothing for those that are not there. Equal names keep their order. */
+export function findInputs(
+  names: readonly (string | undefined)[],
+  inputs: readonly InputModel[],
+): (number | undefined)[] {
+  const found = new Set<number>();
+  return names.map(name => {
+    const input = inputs.findIndex((one, index) => one.name === name && !found.has(index));
+    if (input < 0) return undefined;
+    found.add(input);
+    return input;
+  });
+}
 
 /** Most capable first: the first one becomes the device of a new recording. */
 export function byCapability(a: DeviceModel, b: DeviceModel): number {

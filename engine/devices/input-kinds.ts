@@ -302,6 +302,15 @@ export const kInputKinds: Record<InputKindName, InputKind> = {
   },
 };
 
+/**
+ * Volts that no signal of an input reaches. Some go beyond the widest range: the direct current of electrodes does, until a
+ * filter takes it away.
+ */
+export function mostOfSignal(kind: InputKindName): number {
+  const { ranges } = kInputKinds[kind];
+  return ranges.length === 0 ? Number.POSITIVE_INFINITY : 10 * Math.max(...ranges.map(({ value }) => value));
+}
+
 /** What a unit makes of hardware plugged into one of its inputs; its own amplifier when nothing is. */
 export function kindOfHardware(type: InputHWType | undefined): InputKindName {
   if (type === undefined) return 'inputAmp';

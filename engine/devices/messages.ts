@@ -23,7 +23,9 @@ const channelSetup = z.object({
 });
 const plan: z.ZodType<SamplingPlan> = z.object({
   samplesPerSec: z.number().positive(),
-  devices: z.array(z.object({ serial, deviceName: z.string(), deviceProxyId: proxyId })),
+  devices: z.array(
+    z.object({ serial, deviceName: z.string(), deviceProxyId: proxyId, missingInputs: z.array(z.string()) }),
+  ),
   inputs: z.array(
     z.object({
       serial,

@@ -24,6 +24,8 @@ export interface PlannedDevice {
   serial: string;
   deviceName: string;
   deviceProxyId: DeviceProxyId;
+  /** Names of inputs that were there before, and without which it is recorded. */
+  missingInputs: string[];
 }
 export interface PlannedInput {
   serial: string;

@@ -766,6 +766,8 @@ export class Dataset extends DisposableEventSource {
       this.blockList.begin(start, zorbelId => this.signals.findByZorbelId(zorbelId)?.id);
       this.signals.updateNumberOfNonEmptyChannels();
     });
+    // A device may have got inputs by itself, without an action that tells of their signals.
+    this.sendDelayedEvents();
   }
   onSamplingUpdate(): void {
     runInAction(() => this.blockList.updateLatestLength());

@@ -103,6 +103,14 @@ test('tells what came and went when the change of the devices is complete', asyn
   dataset.sendDelayedEvents({ discardSignalsChangedEvents: true });
   dataset.sendDelayedEvents();
   expect(told).toHaveLength(1);
+
+  // A device may get inputs by itself. They are shown when they are recorded.
+  await addDevice('T4-0001');
+  expect(told).toHaveLength(1);
+  void devices.setSampling(true);
+  await engine.clock.advance(1);
+  expect(told).toHaveLength(2);
+  await devices.setSampling(false);
 });
 
 test('names are unique, and a name taken back is that of the device again', () => {

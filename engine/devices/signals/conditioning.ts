@@ -47,13 +47,19 @@ export function conditioningOf(
 
 /**
  * Keep their state from one stretch of samples to the next. They start settled on the first sample, and so behind each gap:
- * a missing sample would stay in them for good.
+ * a missing sample would stay in them for good. A value that no signal has, such as the 9999 that instruments send for "no
+ * reading", passes them by: it would ring in all that follow.
  */
 export class InputFilters {
   private readonly filters: Biquad[] = [];
   private isSettled = false;
 
-  constructor({ highPass, lowPass, notch }: Conditioning, samplesPerSec: number) {
+  constructor(
+    { highPass, lowPass, notch }: Conditioning,
+    samplesPerSec: number,
+    /** In volts, either way. */
+    private readonly mostOfSignal = Number.POSITIVE_INFINITY,
+  ) {
     // A filter above half the rate would have nothing to do.
     const works = (hertz: number) => hertz > 0 && hertz < 0.45 * samplesPerSec;
     if (notch && works(kMains)) this.filters.push(Biquad.notch(kMains / samplesPerSec));
@@ -68,13 +74,14 @@ export class InputFilters {
   apply(samples: Float32Array): void {
     const count = samples.length;
     for (let begin = 0, end = 0; begin < count; begin = end + 1) {
-      for (end = begin; end < count && !Number.isNaN(samples[end]); ) end++;
+      for (end = begin; end < count && Math.abs(samples[end] as number) <= this.mostOfSignal; ) end++;
       if (end > begin && !this.isSettled) {
         let level = samples[begin] as number;
         for (const filter of this.filters) level = filter.settle(level);
+        this.isSettled = true;
       }
       for (const filter of this.filters) filter.run(samples, begin, end);
-      this.isSettled = end === count;
+      if (end < count && Number.isNaN(samples[end])) this.isSettled = false;
     }
   }
 }

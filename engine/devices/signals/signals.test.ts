@@ -97,6 +97,19 @@ describe('electronics', () => {
     expect([...samples].map(Math.round)).toEqual([-75, -75, 50, 110, 125]);
   });
 
+  test('a value that no signal has stays in no filter', () => {
+    const signal = Float32Array.from({ length: 1000 }, (_, i) => 0.001 * Math.sin(i / 16));
+    const [clean, disturbed] = [undefined, 9999].map(value => {
+      const samples = signal.slice();
+      samples[500] = value ?? 0;
+      new InputFilters(conditioningOf({ HPFilter: 0.5, LPFilter: 100 }, { offset: 0 }, 1), 1000, 1).apply(samples);
+      return samples;
+    });
+    expect(disturbed?.[500]).toBe(9999);
+    const error = disturbed?.map((value, i) => (i === 500 ? 0 : Math.abs(value - (clean?.[i] ?? 0)))) ?? [];
+    expect(Math.max(...error)).toBeLessThan(0.0005);
+  });
+
   test('filters leave out what is missing and settle anew behind it', () => {
     const filters = new InputFilters(conditioningOf({ LPFilter: 10, MainsNotch: 1 }, { offset: 0 }, 1), 1000);
     const stretches = [[1, Number.NaN, 2, 2], [Number.NaN], [3, 3]].map(stretch => {

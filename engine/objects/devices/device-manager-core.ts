@@ -241,10 +241,11 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const { order, isPrimary, streams } = holder.record;
     const record = readDeviceRecord(typeof settings === 'string' ? JSON.parse(settings) : structuredClone(settings));
     // Settings copied from a preview or an undo action do not move the device's channels.
-    for (const stream of record.streams) {
-      const now = streams.find(one => one.streamInDevice === stream.streamInDevice);
-      if (now) stream.recordedSignal = now.recordedSignal;
+    for (const [place, stream] of record.streams.entries()) {
+      stream.recordedSignal = streams[place]?.recordedSignal ?? stream.recordedSignal;
     }
+    // Nor do they take away inputs that have come since.
+    record.streams.push(...streams.slice(record.streams.length));
     holder.record = { ...record, order, isPrimary };
     this.fit(holder);
     this.changed(channelsOf(holder));
@@ -292,15 +293,25 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const samplesPerSec = Math.max(...active.map(({ stream }) => rateOf(stream)), 0) || this.ticksPerSec;
     return {
       samplesPerSec,
-      devices: devices.map(({ id, record }) => ({
-        serial: record.hardware.serial,
-        deviceName: this.devices.nameOf(record),
-        deviceProxyId: { ...id },
+      devices: devices.map(holder => ({
+        serial: holder.record.hardware.serial,
+        deviceName: this.devices.nameOf(holder.record),
+        deviceProxyId: { ...holder.id },
+        missingInputs: this.missingInputs(holder),
       })),
       inputs: active.map(({ holder, stream, unit }) =>
         plannedInput(this.named(holder.record), stream, unit.unit, samplesPerSec),
       ),
     };
+  }
+
+  /** Those that are switched on, and which the unit has not got now. */
+  private missingInputs(holder: Holder): string[] {
+    const model = this.unitOf(holder)?.unit.model;
+    if (!model?.namesInputs) return [];
+    return holder.record.streams
+      .filter(({ enabled, streamInDevice }) => enabled.value && !model.inputs[streamInDevice])
+      .map(({ signalName, streamName }) => signalName ?? streamName);
   }
 
   // What the hardware tells
@@ -309,8 +320,8 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const holder = this.devices.withSerial(device.serial);
     if (!holder) return;
     const isFitted = this.fit(holder);
-    // Hardware that has just been found names its inputs, which were numbered until then.
-    if (before === device.unit) this.changed(channelsOf(holder));
+    // Hardware that has just been found names its inputs, which were numbered until then. Others may have come or gone.
+    if (before === device.unit || (isFitted && device.unit.model.namesInputs)) this.changed(channelsOf(holder));
     else if (isFitted) this.dataset?.setInputs(this.inputs());
     const isVisible = isFitted || what !== 'state' || conditionOf(before) !== conditionOf(device.unit);
     if (isTold || !isVisible) return;

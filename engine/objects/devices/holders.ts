@@ -94,6 +94,7 @@ export class Holders {
     const fitted = fitDeviceRecord(holder.record, model, features);
     if (JSON.stringify(fitted) === JSON.stringify(holder.record)) return false;
     holder.record = fitted;
+    this.giveChannels([{ ...fitted, streams: fitted.streams.filter(stream => stream.recordedSignal < 0) }]);
     return true;
   }
 
@@ -154,7 +155,7 @@ export class Holders {
     return (this.list.at(-1)?.record.order ?? -1) + 1;
   }
 
-  /** To devices that come; those that are there keep theirs. */
+  /** To devices and inputs that come; those that are there keep theirs. */
   private giveChannels(devices: readonly DeviceRecord[]): void {
     const taken = new Set(this.list.flatMap(({ record }) => record.streams.map(stream => stream.recordedSignal)));
     const channels = this.findChannels(devices, taken);

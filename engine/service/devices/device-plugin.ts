@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
+import { findInputs } from 'engine/devices/device-model';
 import { ZorbelError } from 'engine/protocol/error';
 import type { WorkNotes } from '../work-notes';
 import type { PluginClass, PluginDevice } from './plugin-memory';
-import { parseModel, unknownFields } from './plugin-model';
+import { parsePluginModel, unknownFields } from './plugin-model';
 import { PluginThread } from './plugin-thread';
 import type { Unit, UnitDriver } from './unit';
 import type { UnitRack } from './unit-rack';
@@ -37,6 +38,10 @@ export class DevicePlugin {
   private thread: PluginThread | undefined;
   private life: Life = { state: 'loading' };
   private units = new Map<string, Unit>();
+  /** What its thread offers now. */
+  private classes: readonly PluginClass[] = [];
+  /** By serial number, which input of the thread each one of the unit is. A unit that samples keeps those it began with. */
+  private readonly inputs = new Map<string, readonly (number | undefined)[]>();
   /** When the samples of a unit last failed, in seconds of its run. */
   private readonly failedAt = new Map<string, number>();
   /** Until it has said what is connected, or cannot. */
@@ -113,9 +118,12 @@ export class DevicePlugin {
       thread = getThread();
       await thread?.search().finally(isOver);
       const classes = (await thread?.found()) ?? [];
-      // Another one runs by now, or a recording has begun, which must not lose what was not found this time.
-      if (thread !== this.thread || (this.life.state === 'running' && this.isSampling)) return;
-      this.take(classes);
+      // Another one runs by now.
+      if (thread !== this.thread) return;
+      this.classes = classes;
+      // A recording that has begun meanwhile must not lose what was not found this time.
+      if (this.life.state === 'loading' || !this.isSampling) this.take();
+      this.matchInputs();
     } catch (error) {
       if (thread !== this.thread) return;
       const why = error instanceof Error ? error.message : String(error);
@@ -125,11 +133,11 @@ export class DevicePlugin {
     if (this.life.state === 'loading') this.live({ state: 'running' });
   }
 
-  private take(classes: readonly PluginClass[]): void {
+  private take(): void {
     const { rack } = this.home;
     const before = this.units;
     this.units = new Map();
-    this.problems = classes.flatMap(({ className, classGuid, devices }) => {
+    this.problems = this.classes.flatMap(({ className, classGuid, devices }) => {
       rack.addClass(className);
       return devices.flatMap(device => this.takeDevice(device, className, classGuid, before));
     });
@@ -149,7 +157,7 @@ export class DevicePlugin {
     classGuid: string,
     before: ReadonlyMap<string, Unit>,
   ): string[] {
-    const read = parseModel(model, className, classGuid);
+    const read = parsePluginModel(model, className, classGuid);
     if (typeof read === 'string') return [`${className}: ${read}`];
     const { rack } = this.home;
     const { serial, modelName, inputs } = read;
@@ -175,10 +183,34 @@ export class DevicePlugin {
         fill: (out, count, firstSample) => this.fill(serial, input, out.subarray(0, count), firstSample, samplesPerSec),
       }),
       callFunction: (name, json, checkExistsOnly) => this.call(serial, name, json, checkExistsOnly),
-      letGo: () => {
-        if (this.isOutdated && !this.isSampling) void this.start();
-      },
+      letGo: () => this.catchUp(),
     };
+  }
+
+  /** Takes over what had to wait for the end of sampling. */
+  private catchUp(): void {
+    if (this.isSampling) return;
+    if (this.isOutdated) void this.start();
+    else {
+      this.take();
+      this.matchInputs();
+    }
+  }
+
+  /** A plug-in may number them anew each time, and leave some out. One that is of another kind by now is not the same. */
+  private matchInputs(): void {
+    for (const { className, classGuid, devices } of this.classes) {
+      for (const { model } of devices) {
+        const offered = parsePluginModel(model, className, classGuid);
+        if (typeof offered === 'string') continue;
+        const { inputs = [] } = this.units.get(offered.serial)?.state.model ?? {};
+        const names = inputs.map(({ name }) => name);
+        const places = findInputs(names, offered.inputs).map((place, input) =>
+          place !== undefined && offered.inputs[place]?.kind === inputs[input]?.kind ? place : undefined,
+        );
+        this.inputs.set(offered.serial, places);
+      }
+    }
   }
 
   private fill(serial: string, input: number, out: Float32Array, firstSample: number, samplesPerSec: number): void {
@@ -187,8 +219,13 @@ export class DevicePlugin {
       out.fill(Number.NaN);
       return;
     }
-    const failure = thread.fill(serial, input, out, firstSample, samplesPerSec);
     const unit = this.units.get(serial);
+    const place = this.inputs.get(serial)?.[input];
+    if (place === undefined) out.fill(Number.NaN);
+    const failure =
+      place === undefined
+        ? `The plug-in does not offer "${unit?.state.model.inputs[input]?.name}" any more.`
+        : thread.fill(serial, place, out, firstSample, samplesPerSec);
     // When the thread has ended, that was told. Who asks for a single sample sees that there is none.
     if (failure === undefined || this.trouble || !unit?.state.sampledBy) return;
     const seconds = firstSample / samplesPerSec;

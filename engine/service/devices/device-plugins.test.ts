@@ -312,6 +312,10 @@ test('an author reads what is wrong with a device', async () => {
     ['this is no script', 'Unexpected identifier'],
     [device(`{ modelName: 'Thermo' }`), 'serial'],
     [device(`{ ${fields}, serial: 'T-1' }`), 'Thermo: "inputs.0.unit" is not known and has no effect.'],
+    [
+      device(`{ ${fields}, serial: 'T-3', outputs: [{ kind: 'analog' }] }`),
+      'Thermo: "outputs" is not known and has no',
+    ],
     [device(`{ ${fields}, serial: 'T-2' }`), 'Thermo: there is no function sample() for its inputs.'],
     [device(`{ ${fields}, serial: 'Q4-0001' }`), 'another device has the serial number "Q4-0001" already'],
   ] as const;
@@ -424,6 +428,101 @@ test('each search finds what is connected by then, also when that takes long', a
   const available = () => own(getAvailableDevices(true).map(device => device.getDisplayName()));
   expect(available()).toEqual(['A', 'B']);
   await vi.waitFor(() => expect(available()).toEqual(['A', 'C']), 20_000);
+  run.close();
+});
+
+/** Each probe reads its own voltage. What is found when the plug-in is asked stands in a file. */
+const kThermometer = `
+  const { readFileSync } = require('node:fs');
+  const kVolts = { Rectal: 0.25, Left: 0.5, Right: 0.75, Room: 0.125 };
+  let probes;
+  exports.getDeviceClasses = () => [{
+    getDeviceClassName: () => 'Probes',
+    getDeviceModels() {
+      probes = JSON.parse(readFileSync(__dirname + '/probes.json', 'utf8'));
+      return [{ modelName: 'Thermometer', serial: 'TH-1', inputs: probes.map(name => ({ name })) }];
+    },
+    sample: input => kVolts[probes[input]],
+    async callFunction(name) {
+      if (name === 'crash') setTimeout(() => { throw new Error('Port closed'); });
+      if (name === 'crash') await new Promise(() => {});
+    },
+  }];`;
+const connectProbes = (...names: string[]) => write('probes.json', JSON.stringify(names));
+async function recordProbes(names: string[], ...others: string[]): Promise<TestRecording> {
+  connectProbes(...names);
+  await load(write('probes.js', kThermometer));
+  const run = await record('TH-1', ...others);
+  void run.sample(true);
+  await engine.clock.advance(1);
+  return run;
+}
+/** What its signals read at a tick of the last block. */
+function readings({ dataset, devices }: TestRecording, tick = 500): string[] {
+  const signals = devices.getDeviceProxies()[0]?.getRecordedSignals() ?? [];
+  const block = dataset.numberOfBlocksSys - 1;
+  return signals.sort().map(signal => {
+    const volts = dataset.getSignalValue(QelDataFlags.kQelDataAtTickRate, String(signal), block, tick);
+    return `${dataset.getRecordedChannelDefaultName(signal)} ${volts}`;
+  });
+}
+
+test('each signal keeps its input by name when others come and go, also when the device is added anew', async () => {
+  const run = await recordProbes(['Rectal', 'Left', 'Right']);
+  await run.sample(false);
+  const recordAgain = async (...names: string[]) => {
+    connectProbes(...names);
+    await search();
+    void run.sample(true);
+    await engine.clock.advance(1);
+    await run.sample(false);
+    return readings(run);
+  };
+  expect(await recordAgain('Left', 'Right')).toEqual(['Rectal NaN', 'Left 0.5', 'Right 0.75']);
+  const warning = run.data.findLast(({ type }) => type === SysEventType.kOnDeviceManagerError)?.data;
+  expect(warning).toMatchObject({
+    severity: TMessageSeverity.kMessageWarn,
+    message: expect.stringContaining('Thermometer does not offer "Rectal" at the moment. The recording begins without'),
+  });
+  const all = ['Rectal 0.25', 'Left 0.5', 'Right 0.75', 'Room 0.125'];
+  expect(await recordAgain('Room', 'Right', 'Left', 'Rectal')).toEqual(all);
+
+  run.devices.clearAllDevices(() => {});
+  const device = getAvailableDevices(true).find(one => one.getDisplayName() === 'Thermometer');
+  if (device) run.devices.addDevice(device);
+  expect(await recordAgain('Right', 'Room', 'Rectal', 'Left')).toEqual(all);
+  run.close();
+});
+
+test('a plug-in that is started again while it records may number its inputs anew', async () => {
+  const run = await recordProbes(['Rectal', 'Left'], 'Q4-0001');
+  connectProbes('Room', 'Left');
+  await call(run, 'crash');
+  await engine.settle();
+  await call(run, 'reopen');
+  await engine.clock.advance(1);
+  expect(readings(run)).toEqual(['Rectal 0.25', 'Left 0.5']);
+  expect(readings(run, 1900)).toEqual(['Rectal NaN', 'Left 0.5']);
+  expect(messages(run)).toEqual([expect.stringContaining('The plug-in does not offer "Rectal" any more.')]);
+  await run.sample(false);
+  void run.sample(true);
+  await engine.clock.advance(1);
+  expect(readings(run)).toEqual(['Rectal NaN', 'Left 0.5', 'Room 0.125']);
+  run.close();
+});
+
+test('a moment keeps its place in the data while their last samples are waited for', async () => {
+  const wait = 'Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200);';
+  await load(write('counter.js', counter(`if (seconds === 1.01 && input === 0) ${wait} return 1;`)));
+  const run = await record('CNT-1');
+  void run.sample(true);
+  await engine.clock.advance(1.02);
+  vi.spyOn(engine.clock, 'since').mockReturnValue(500);
+  engine.clock.speed = 1;
+  const place = run.dataset.placeSampledAt(Date.now());
+  engine.clock.speed = 0;
+  expect(place?.offsetInBlock).toBeGreaterThanOrEqual(520);
+  expect(place?.offsetInBlock).toBeLessThan(620);
   run.close();
 });
 

@@ -1,4 +1,4 @@
-/** How device plug-ins describe their units. */
+/** How device plug-ins and tests describe their units. */
 import type { DeviceModel } from 'engine/devices/device-model';
 import { type InputKindName, kInputKinds, kindOfHardware } from 'engine/devices/input-kinds';
 import { z } from 'zod';
@@ -29,9 +29,18 @@ export function parseModel(model: unknown, className: string, classGuid: string)
   return read.success ? { className, classGuid, ...read.data } : z.prettifyError(read.error);
 }
 
+/** Levels never reach a plug-in, so an output would only seem to stimulate. */
+const pluginUnit = unit.omit({ outputs: true });
+
+/** The unit of a plug-in, or what is wrong with it. */
+export function parsePluginModel(model: unknown, className: string, classGuid: string): DeviceModel | string {
+  const read = parseModel(model, className, classGuid);
+  return typeof read === 'string' ? read : { ...read, outputs: [], namesInputs: true };
+}
+
 /** What the description says beyond what is known, such as "inputs.0.unit": its author relies on something that is not there. */
 export function unknownFields(model: unknown): string[] {
-  const issues = unit.safeParse(model).error?.issues ?? [];
+  const issues = pluginUnit.safeParse(model).error?.issues ?? [];
   return issues.flatMap(issue =>
     issue.code === 'unrecognized_keys' ? issue.keys.map(key => [...issue.path, key].join('.')) : [],
   );

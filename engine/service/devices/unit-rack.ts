@@ -56,7 +56,9 @@ export class UnitRack {
   }
 
   changed(unit: Unit, what: UnitsChange['what'] = 'state', toldStores: number[] = []): void {
-    if (this.known.has(unit.serial)) this.tell({ units: [unit.state], what, toldStores });
+    // What samples with one that has been replaced by now still lets go of it.
+    const isReplaced = this.units.get(unit.serial) !== unit;
+    if (this.known.has(unit.serial) && !isReplaced) this.tell({ units: [unit.state], what, toldStores });
   }
 
   /** Plugged in while the program runs: it is there without another search. */

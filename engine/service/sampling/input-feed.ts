@@ -1,3 +1,4 @@
+import { mostOfSignal } from 'engine/devices/input-kinds';
 import type { PlannedInput } from 'engine/devices/sampling-plan';
 import { amplify, type Conditioning, conditioningOf, InputFilters } from 'engine/devices/signals/conditioning';
 import { FilteredSignal } from 'engine/devices/signals/filtered-signal';
@@ -98,7 +99,8 @@ export class InputFeed {
   private filtered(): SampleSource {
     const { input, samplesPerSec } = this.planned;
     const ownRate = this.unit.signalRate(input) ?? samplesPerSec;
-    const filters = new InputFilters(this.conditioning, ownRate);
+    const kind = this.unit.state.model.inputs[input]?.kind ?? 'inputAmp';
+    const filters = new InputFilters(this.conditioning, ownRate, mostOfSignal(kind));
     if (filters.areOff) return this.sourceAt(samplesPerSec);
     return new FilteredSignal(this.sourceAt(ownRate), filters, ownRate / samplesPerSec);
   }

@@ -152,9 +152,12 @@ export class Sampler {
 
   /** The page plans nothing for units that are away, and the others record without them. */
   private tellOfMissing({ plan }: SamplingStart, store: SamplingStore): void {
-    for (const { serial, deviceName: name } of plan.devices) {
-      if (this.rack.find(serial)?.state.isPresent) continue;
-      const message = `${name} is not there. The recording begins without it.`;
+    for (const { serial, deviceName: name, missingInputs } of plan.devices) {
+      const isThere = this.rack.find(serial)?.state.isPresent;
+      if (isThere && missingInputs.length === 0) continue;
+      const message = isThere
+        ? `${withoutInputs(name, missingInputs)} The recording begins without it.`
+        : `${name} is not there. The recording begins without it.`;
       const event = managerError(plan, { serial, name }, message, TMessageSeverity.kMessageWarn);
       store.raise(SysEventType.kOnDeviceManagerError, event);
     }
@@ -190,6 +193,7 @@ export class Sampler {
       if (!unit) return this.awayRefusal(device);
       const trouble = unit.trouble(device.deviceName);
       if (trouble) return { reason: trouble, unit };
+      if (device.missingInputs.length > 0) return { reason: withoutInputs(device.deviceName, device.missingInputs) };
     }
     return { reason: 'All inputs are switched off. Switch on at least one.' };
   }
@@ -212,4 +216,9 @@ export class Sampler {
     const serials = new Set(plan.inputs.map(({ serial }) => serial));
     return [...serials].flatMap(serial => this.rack.find(serial) ?? []);
   }
+}
+
+/** Each in a sentence of its own is too much for a device that offers none of many. */
+function withoutInputs(deviceName: string, names: readonly string[]): string {
+  return `${deviceName} does not offer ${names.map(name => `"${name}"`).join(', ')} at the moment.`;
 }

@@ -233,10 +233,12 @@ export class SamplingRun {
 
   /** Of what happened so long ago. The samples are there: who marks them does not write past the end of a block. */
   placeOf(millisecondsAgo: number): { block: number; tick: number } | undefined {
+    // The samples may have to be waited for.
+    const seconds = this.secondsOfRun - millisecondsAgo / 1000;
     if (this.phase === 'sampling') this.sample();
     const { writer, former, blockStart } = this;
     const { samplesPerSec } = this.plan;
-    const tick = Math.floor((this.secondsOfRun - millisecondsAgo / 1000) * samplesPerSec + 1e-6) - blockStart;
+    const tick = Math.floor(seconds * samplesPerSec + 1e-6) - blockStart;
     if (tick < 0 && former) {
       const ticksBeforeEnd = Math.round(-tick / samplesPerSec / former.secsPerTick);
       return { block: former.number, tick: Math.max(0, former.ticks - ticksBeforeEnd) };
