@@ -1,7 +1,7 @@
 import type { CDPSession } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { startApp } from './harness';
-import { recordShortly } from './short-recording';
+import { patiently, recordShortly } from './short-recording';
 
 type Place = readonly [x: number, y: number];
 
@@ -20,7 +20,7 @@ async function drag(browser: CDPSession, ...fingers: [from: Place, to: Place][])
   await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
-test('a finger selects in the chart, and two do not magnify the window', async () => {
+test('a finger selects in the chart and drags a scale, and two do not magnify the window', async () => {
   const app = await startApp();
   await recordShortly(app);
   const browser = await app.page.createCDPSession();
@@ -42,4 +42,14 @@ test('a finger selects in the chart, and two do not magnify the window', async (
   ]);
   await app.seeText('Selection Properties');
   await app.seeText('Mean');
+
+  // It is narrow, and the lanes beside it can be dragged, too.
+  const scale = `document.querySelector('[aria-label="unit and scale container"]')`;
+  const numbers = await app.page.evaluate(`${scale}.textContent`);
+  const { right, top } = (await app.page.evaluate(`${scale}.getBoundingClientRect().toJSON()`)) as DOMRect;
+  await drag(browser, [
+    [right - 5, top + 10],
+    [right - 5, top + 60],
+  ]);
+  await app.page.waitForFunction(`${scale}.textContent !== ${JSON.stringify(numbers)}`, patiently);
 });

@@ -6,7 +6,7 @@ import { watchPresses } from './presses';
  * moment: the press that closes it must not be lost on them.
  */
 export const kActsAtPress = { 'data-acts-at-press': true };
-const kButtons = '[data-acts-at-press]';
+export const kActsAtPressButtons = '[data-acts-at-press]';
 
 /** For each layer that takes the presses beside its content. Nothing beneath gets them but these buttons. */
 export const kCoversPage = { 'data-covers-page': true };
@@ -39,9 +39,9 @@ function buttonAt(press: MouseEvent, page: Document): HTMLElement | undefined {
   const pressed = press.target as Element;
   if (!pressed.matches(kCovers)) {
     const control = pressed.closest('label')?.control ?? pressed;
-    return control.closest<HTMLElement>(kButtons) ?? undefined;
+    return control.closest<HTMLElement>(kActsAtPressButtons) ?? undefined;
   }
-  const button = [...page.querySelectorAll<HTMLElement>(kButtons)].find(one => isSeenAt(one, press));
+  const button = [...page.querySelectorAll<HTMLElement>(kActsAtPressButtons)].find(one => isSeenAt(one, press));
   return button && !isHidden(button, press) ? button : undefined;
 }
 

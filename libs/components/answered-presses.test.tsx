@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { expect, test } from 'vitest';
 import { useAnsweredPresses } from './answered-presses';
@@ -20,6 +20,23 @@ function Switch() {
   return <UISwitch ariaIdentifier="Output" isOn={isOn} onClick={() => setOn(!isOn)} />;
 }
 
+/** Two presses that the window takes so much later. */
+function pressAfter(delay: number, button: Element): void {
+  // Here events have another clock than in a browser.
+  const timeStamp = { value: performance.now() - delay };
+  const presses = [1, 2].map(() =>
+    Object.defineProperty(new MouseEvent('click', { bubbles: true }), 'timeStamp', timeStamp),
+  );
+  for (const press of presses) act(() => void button.dispatchEvent(press));
+}
+
+test('quick steps in a busy window all count', () => {
+  renderInTheme(<Steps name="Output" />);
+  pressAfter(100, screen.getByRole('button'));
+  expect(screen.getByRole('button').textContent).toBe('Output 2');
+  cleanup();
+});
+
 test.each([
   ['a step', <Steps key="steps" name="Output" />, ['Output 1', 'Output 2']],
   ['a switch', <Switch key="switch" />, ['Output: Off', 'Output: On']],
@@ -27,12 +44,7 @@ test.each([
   const { unmount } = renderInTheme(control);
   const button = screen.getByRole('button');
   const look = () => button.getAttribute('aria-label') ?? button.textContent;
-  // Here events have another clock than in a browser.
-  const timeStamp = { value: performance.now() };
-  const presses = [1, 2].map(() =>
-    Object.defineProperty(new MouseEvent('click', { bubbles: true }), 'timeStamp', timeStamp),
-  );
-  for (const press of presses) act(() => void button.dispatchEvent(press));
+  pressAfter(1000, button);
   expect(look()).toBe(expected[0]);
   fireEvent.click(button);
   expect(look()).toBe(expected[1]);

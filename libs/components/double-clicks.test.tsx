@@ -2,6 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { kActsAtPress } from './acts-at-press';
 import { kOncePerGesture } from './double-clicks';
 import { withPopup } from './hoc/with-popup';
 import { fakeLayout } from './testing/fake-layout';
@@ -108,6 +109,26 @@ test.each([
   expect(count).toBe(times + 1);
 });
 
+test('what stops a stimulus stops it for who goes on pressing, and does not start it again', () => {
+  const happened: string[] = [];
+  const draw = (isOn: boolean) => (
+    <button
+      type="button"
+      {...kOncePerGesture}
+      {...(isOn && kActsAtPress)}
+      onClick={() => {
+        happened.push(isOn ? 'stopped' : 'started');
+        rerender(draw(!isOn));
+      }}
+    >
+      Press
+    </button>
+  );
+  const { rerender } = renderInTheme(draw(false));
+  for (const detail of [1, 2, 3, 3, 3]) click(screen.getByText('Press'), detail);
+  expect(happened).toEqual(['started', 'stopped']);
+});
+
 test('a button that was disabled at the first half of a double click gets the second one', () => {
   let count = 0;
   const draw = (disabled: boolean) => (
@@ -120,6 +141,27 @@ test('a button that was disabled at the first half of a double click gets the se
   rerender(draw(false));
   for (const detail of [2, 3]) click(screen.getByText('Stop'), detail);
   expect(count).toBe(1);
+});
+
+test('two neighbours that are tapped one right after the other both get their tap', () => {
+  const happened: string[] = [];
+  renderInTheme(
+    <>
+      <button type="button" onClick={() => happened.push('Restart')}>
+        Restart
+      </button>
+      <button type="button" onClick={() => happened.push('Stop')}>
+        Stop
+      </button>
+    </>,
+  );
+  const restart = screen.getByText('Restart');
+  document.elementFromPoint = () => restart;
+  for (const [detail, button] of [restart, screen.getByText('Stop')].entries()) {
+    fireEvent.pointerDown(button, { pointerType: 'touch', clientX: 12 * detail });
+    for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) act(button, { detail: 1 });
+  }
+  expect(happened).toEqual(['Restart', 'Stop']);
 });
 
 test.each(['mouse', 'touch'])(

@@ -1,3 +1,4 @@
+import { kActsAtPressButtons } from './acts-at-press';
 import { watchPresses } from './presses';
 
 /**
@@ -15,6 +16,8 @@ import { watchPresses } from './presses';
 export const kOncePerGesture = { 'data-once-per-gesture': true };
 
 const kMeansOneClick = '[data-once-per-gesture], button[aria-expanded]';
+/** However often it is pressed without a pause. Who goes on pressing what stops a stimulus does not want to wait. */
+const kMeansOneGesture = `:is(${kMeansOneClick}):not(${kActsAtPressButtons})`;
 
 /** What can be pressed. */
 export const kControls = [
@@ -26,7 +29,14 @@ export const kControls = [
 
 /** Beside a control, a press is one on the layer that it lies in. */
 export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unknown): void {
+  const pressable = (target: Element) => target.closest(kControls) ?? layerOf(target);
   let pressed: unknown;
+  let pressedAt: MouseEvent | undefined;
+  /** Who presses something else beside it has aimed at that. */
+  const isStillThere = () => {
+    const seen = pressedAt && page.elementFromPoint(pressedAt.clientX, pressedAt.clientY);
+    return !!seen && pressable(seen) === pressed;
+  };
   let isSwallowed = false;
   let presses = 0;
   /** The last one that did not meet a disabled control. */
@@ -37,15 +47,19 @@ export function watchDoubleClicks(page: Document, layerOf: (target: Node) => unk
   };
   const press = (event: MouseEvent, count: number) => {
     const target = event.target as Element;
-    const underPointer = target.closest(kControls) ?? layerOf(target);
+    const underPointer = pressable(target);
     // What a disabled control got is no half of anything: the next press, when it has come to life, is its first.
     const isFirst = count <= 1 || lastHeard <= presses - count;
     const isOnSame = underPointer === pressed;
-    isSwallowed = !isFirst && (isOnSame ? target.closest(kMeansOneClick) !== null : count === 2);
+    const isSecond = count === 2;
+    const isOne = isSecond ? kMeansOneClick : kMeansOneGesture;
+    isSwallowed = !isFirst && (isOnSame ? target.closest(isOne) !== null : isSecond && !isStillThere());
     if (isSwallowed) swallow(event);
     if (isDisabled(target)) isSwallowed = true;
     else lastHeard = presses;
-    if (!isSwallowed) pressed = underPointer;
+    if (isSwallowed) return;
+    pressed = underPointer;
+    pressedAt = event;
   };
   const follow = (event: MouseEvent) => {
     // Keys and scripts click without a press, and count no clicks.

@@ -4,9 +4,12 @@ import { isOfFinger } from './presses';
 export const kDraggedByFingers = { 'data-dragged-by-fingers': true };
 const kDragged = '[data-dragged-by-fingers]';
 
+/** A finger that only taps slides that far. The browser counts it as a tap, too. */
+const kTapPixels = 15;
+
 /** The browser makes mouse events of a tap alone. Those of a drag are made here, as the mouse has them. */
 export function watchFingerDrags(page: Document): void {
-  /** The press until the finger moves, and its last move from then on. */
+  /** The press until the drag begins, and its last move from then on. */
   let latest: PointerEvent | undefined;
   let isDragging = false;
   const send = (types: string[], event: PointerEvent) => {
@@ -19,7 +22,10 @@ export function watchFingerDrags(page: Document): void {
   };
   const move = (event: PointerEvent) => {
     if (event.pointerId !== latest?.pointerId) return;
-    if (!isDragging) send(['mouseover', 'mousedown'], latest);
+    if (!isDragging) {
+      if (Math.hypot(event.clientX - latest.clientX, event.clientY - latest.clientY) <= kTapPixels) return;
+      send(['mouseover', 'mousedown'], latest);
+    }
     isDragging = true;
     latest = event;
     send(['mousemove'], event);
@@ -33,4 +39,7 @@ export function watchFingerDrags(page: Document): void {
   page.addEventListener('pointerdown', press, true);
   page.addEventListener('pointermove', move, true);
   for (const type of ['pointerup', 'pointercancel'] as const) page.addEventListener(type, end, true);
+  // A drag that has come back to its beginning would be a tap besides.
+  const endTouch = (event: TouchEvent) => isDragging && event.cancelable && event.preventDefault();
+  page.addEventListener('touchend', endTouch, { capture: true, passive: false });
 }

@@ -280,15 +280,15 @@ test('a finger presses only what could be seen', () => {
     </li>
   );
   const { rerender } = renderInTheme(draw(false));
-  const tap = () => {
-    fireEvent.pointerDown(screen.getByText('Remove'), { pointerType: 'touch', clientX: 100 * (happened.length + 1) });
+  const tap = (clientX: number) => {
+    fireEvent.pointerDown(screen.getByText('Remove'), { pointerType: 'touch', clientX });
     rerender(draw(true)); // the browser moves the pointer there before it tells of the click
     for (const act of [fireEvent.mouseDown, fireEvent.mouseUp, fireEvent.click]) {
       act(screen.getByText('Remove'), { detail: 1 });
     }
   };
-  tap();
-  expect(happened).toEqual(['selected']);
-  tap();
-  expect(happened).toEqual(['selected', 'removed']);
+  for (const x of [100, 110]) tap(x); // a double tap
+  expect(happened).toEqual(['selected', 'selected']);
+  tap(200);
+  expect(happened).toEqual(['selected', 'selected', 'removed']);
 });

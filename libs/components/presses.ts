@@ -19,10 +19,10 @@ export function watchPresses(page: Document, press: (event: MouseEvent, count: n
   page.addEventListener('mousedown', event => isFinger || press(event, event.detail), true);
 }
 
-export const isOfFinger = ({ pointerType }: PointerEvent): boolean => pointerType === 'touch';
+export const isOfFinger = (event: MouseEvent): boolean => 'pointerType' in event && event.pointerType === 'touch';
 
 const kAtOnceMs = 500;
-/** Smaller than buttons, of which somebody may press one and then the next. */
+/** A finger comes down less exactly than the mouse. */
 const kBesidePixels = 20;
 
 const isAtOnceAndBeside = (press: PointerEvent, last: PointerEvent): boolean =>

@@ -12,6 +12,7 @@ export function fakeLayout(): () => void {
     replace(Element.prototype, 'checkVisibility', function (this: Element) {
       return getComputedStyle(this).opacity !== '0';
     }),
+    replace(document, 'elementFromPoint', () => null),
     replace(globalThis, 'ResizeObserver', SilentObserver),
   ];
   return () => {

@@ -105,7 +105,7 @@ test('who takes back a step in front of a window that hangs gets neither', () =>
   const { number } = makeNumber(5);
   number.incrementCurrentValue = (isUp?: boolean) => number.uaSetValue(number.displayValue + (isUp ? 1 : -1));
   renderInTheme(<StimulatorWaveformInput waveformParameter={number} showIncrement />);
-  const timeStamp = { value: performance.now() };
+  const timeStamp = { value: performance.now() - 1000 };
   const press = (name: string) =>
     fireEvent(
       screen.getByLabelText(`${name}-parameter-width`),
