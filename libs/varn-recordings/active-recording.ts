@@ -22,8 +22,9 @@ export const getShownRecording = (
 export const isBeingLeft = ({ isBeingStopped }: Recording): boolean =>
   isBeingStopped && getProject()?.recordingInTheMaking !== undefined;
 
-/** Another one that goes on sampling with a unit of this one. */
+/** Another one that goes on sampling with a unit of this one. A unit that is switched off here is not missed. */
 export function findUserOfUnits({ deviceManager }: Recording): Recording | undefined {
+  if (deviceManager.isSamplingAvailable) return undefined;
   const opened = (getProject()?.recordings.openedRecordings ?? []) as readonly Recording[];
   return opened.find(
     other => other.isSampling && !other.isBeingStopped && deviceManager.sharesHardwareWith(other.deviceManager),
@@ -89,7 +90,8 @@ function whyNotToStart(recording: Recording): string | undefined {
   if (recording.isWaitingForSearch) {
     return localise('start-recording.searching', 'The search for recording units has not ended yet. Start again then.');
   }
-  const user = recording.deviceManager.refreshSamplingAvailable() ? undefined : findUserOfUnits(recording);
+  recording.deviceManager.refreshSamplingAvailable();
+  const user = findUserOfUnits(recording);
   return (
     user && localise('start-recording.in-use', '"${0}" is using the recording unit. Stop that one first.', user.name)
   );

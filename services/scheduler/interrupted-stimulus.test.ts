@@ -92,3 +92,17 @@ test.each<[string, (() => void)[], number]>([
     expect(given()).toEqual([2, 2, givenLater]);
   },
 );
+
+test('what the user has stopped in the pause does not go on: it begins with the waveform that is shown', async () => {
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  loseSamples();
+  await pass(0.25);
+  changePlugin();
+  protocol.stopStimulus();
+  await pass(5);
+  expect(given()).toEqual([2, 0]);
+  protocol.startStimulus();
+  await pass(1);
+  expect(given()).toEqual([2, 1]);
+});

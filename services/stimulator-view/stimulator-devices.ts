@@ -431,6 +431,10 @@ export class StimulatorDevices {
   private wasCutOff(output: OutputProxy): boolean {
     return this.waveformChanges.willPlay(output) || this.getOutputState(output).wasCutOff === true;
   }
+  /** Its run has cut it off, and nobody has stopped it since. */
+  mayGoOn(output: OutputProxy): boolean {
+    return this.started.has(output) && this.wasCutOff(output);
+  }
   get anyProtocolsAreStimulating(): boolean {
     return this.enabledProtocols.some(({ isStimulating }) => isStimulating);
   }

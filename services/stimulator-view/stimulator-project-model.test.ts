@@ -192,7 +192,10 @@ test('what "Start" will stimulate is named before, as long as it will', async ()
   const { deviceProxies } = recording.deviceManager;
   const deviceManager = partialImpl<DeviceManager>({ deviceProxies });
   opened.push(partialImpl<Recording>({ isSampling: true, isBeingStopped: false, deviceManager }));
+  expect(look(), 'what another recording samples with is not needed here').toContain('Start will stimulate');
+  const available = vi.spyOn(recording.deviceManager, 'isSamplingAvailable', 'get').mockReturnValue(false);
   expect(look(), 'another recording has the unit').toBe('');
+  available.mockRestore();
   opened.pop();
   await protocol.activeStage.selectWaveform('Elsewhere');
   expect(look()).toMatch(/title="[^"]* not installed: [^"]*".*Start will not stimulate: Protocol/);

@@ -492,7 +492,7 @@ export class StimulatorProtocol implements Stimulator {
   }
   /** It was cut off together with a scheduled recording, and its rest will be given with the rest of that. */
   private get isToGoOn(): boolean {
-    const wasCutOff = this.allOutputProxies.some(output => this.outputManager.getOutputState(output).wasCutOff);
+    const wasCutOff = this.allOutputProxies.some(output => this.outputManager.mayGoOn(output));
     const schedule = wasCutOff ? getProject()?.getProjectModelById(kScheduledRecordingsModelId) : undefined;
     return schedule?.sampler.isCarriedOn(this.recording) ?? false;
   }

@@ -81,6 +81,7 @@ test.each<[string, () => unknown]>([
   ['a stop', () => protocol.stopStimulus()],
   ['a stop of all', () => here.model.devices.stopStimulus()],
   ['a mute', () => protocol.muteStimulus(true)],
+  ['an amplitude of 0', () => set(protocol, { amplitude: 0 })],
   ['the end of its protocol', () => protocol.uaDisable()],
   ['a shutdown', () => simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown, 0)],
 ])('%s counts at once, also while a pulse is being finished for another waveform', async (_what, stop) => {
@@ -91,6 +92,42 @@ test.each<[string, () => unknown]>([
   await stop();
   await pass(85);
   expect(levels()).toMatch(/^2V 1\d,0V \d+$/);
+});
+
+test.each([
+  ['the pulse that was muted', () => {}, `0V 90,${kWhole},0V 10`],
+  ['one that was being finished', () => protocol.activeStage.uaSetWaveformCalculation('Constant'), '0V 30,2V 110'],
+])('nothing is heard any more of %s', async (_what, choose, expected) => {
+  await sample();
+  await pass(5);
+  await choose();
+  await pass(5);
+  protocol.muteStimulus(true);
+  await pass(10);
+  protocol.muteStimulus(false);
+  await pass(130);
+  expect(levels()).toBe(`2V 10,${expected}`);
+});
+
+test('of many waves the one that has begun is given to its end', async () => {
+  await protocol.activeStage.uaSetWaveformCalculation('Sine');
+  set(protocol, { amplitude: 4, frequency: 50, commonRepeats: 1e6 });
+  await sample();
+  await pass(13);
+  set(protocol, { amplitude: 1 });
+  await pass(20);
+  await protocol.activeStage.uaSetWaveformCalculation('Constant');
+  await pass(17);
+  const volts = given();
+  expect([volts[15], volts[25], volts[35], volts[39], volts[40]]).toEqual([-4, 1, -1, -0.31, 1]);
+});
+
+test('what was given until an output shut down is in the recording', async () => {
+  await sample();
+  await pass(10);
+  simulation.alert('RSER-0002', AlertTypes.kDeviceShutdown, 0);
+  await pass(90);
+  expect(levels()).toBe('2V 10,0V 90');
 });
 
 test('what has not begun is not given any more', async () => {
@@ -133,6 +170,7 @@ test.each([1, 2, 3])('whatever is chosen, no charge is left (order %d)', async s
     () => protocol.restartStimulus(),
     () => set(protocol, { amplitude: pick([1, 2, 5]) }),
     () => set(protocol, { pulseWidth: pick([3, 8, 21]) }),
+    () => set(protocol, { delay: pick([0, 0.01]) }),
     () => here.history.undo(),
     () => here.history.redo(),
   ];

@@ -132,7 +132,7 @@ export class TrainWave implements Wave {
     const { segments, loopStart } = this.train;
     const length = segments.slice(loopStart).reduce((sum, segment) => sum + segment.length(() => 0), 0);
     if (this.segment > loopStart && length <= most) return Math.max(0, this.passStart + length - this.position);
-    return this.current instanceof TrainWave ? this.current.pulseLeft(most) : 0;
+    return Math.min(this.left, this.current.pulseLeft?.(most) ?? 0);
   }
 
   /** Without a change nothing is worked out anew, since what is counted from here may be rounded otherwise. */

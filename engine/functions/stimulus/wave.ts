@@ -7,6 +7,8 @@ export interface Wave {
    * for ever.
    */
   rest?(length: number): number;
+  /** As `ExpressionRun.pulseLeft`. */
+  pulseLeft?(most: number): number;
 }
 
 /** Halves go up, and so does what rounding has left just below a half. */
@@ -103,7 +105,14 @@ export class PeriodicWave implements Wave {
   rest(length: number): number {
     this.followFrequency();
     const left = roundSamples(length - this.place);
-    if (left > 0) return left;
+    return left > 0 ? left : this.waveLeft();
+  }
+
+  pulseLeft(most: number): number {
+    return this.step * most >= 1 ? this.waveLeft() : 0;
+  }
+
+  private waveLeft(): number {
     const turns = this.place * this.step;
     return Math.max(0, roundSamples((Math.ceil(turns - this.step) - turns) / this.step) || 0);
   }

@@ -76,7 +76,7 @@ export class SamplingRun {
     const page = {
       outputsChanged: () => this.tellOutputs(),
       outputAlert: (unit: Unit, outputIndex: number, alertFlags: number) =>
-        this.raiseOutputAlert(unit, alertFlags, outputIndex),
+        this.takeOutputAlert(unit, alertFlags, outputIndex),
       outputLeftSilent: (unit: Unit, outputIndex: number) =>
         store.warn(
           `The stimulus of output ${outputIndex + 1} of ${nameIn(this.plan, unit)} was cut off, and it is not known how much of it was given. The recording goes on without the rest. Start the stimulus again if you still want it.`,
@@ -199,8 +199,14 @@ export class SamplingRun {
     this.store.raise(SysEventType.kOnDeviceEvent, { ...message, ...data, streamInDevice: stream });
   }
 
-  /** An alert that means a shutdown has stopped the output. */
+  /** From a unit. What its output gave until then is in the samples, with its marks. */
   raiseOutputAlert(unit: Unit, alertFlags: number, outputIndex: number): void {
+    if (this.phase === 'sampling') this.sample();
+    this.takeOutputAlert(unit, alertFlags, outputIndex);
+  }
+
+  /** An alert that means a shutdown has stopped the output. */
+  private takeOutputAlert(unit: Unit, alertFlags: number, outputIndex: number): void {
     if (alertFlags & AlertTypes.kDeviceShutdown) {
       this.outputs.shutDown(unit, outputIndex, alertFlags);
       this.tellOutputs();

@@ -1,5 +1,6 @@
 import type { PlannedOutput } from 'engine/devices/stimulus-messages';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
+import { heightsOf } from 'engine/functions/stimulus/heights';
 import { toOutput } from 'engine/functions/stimulus/output';
 import type { SampleSource } from '../devices/unit';
 
@@ -21,6 +22,8 @@ export interface CommentedStimulus {
 /** A waveform with the numbers with which it is given. */
 class GivenWaveform {
   private numbers: PlannedOutput | undefined;
+  /** Of its own samples: nothing is given before this one. */
+  private silentTo = 0;
 
   constructor(
     readonly run: ExpressionRun,
@@ -33,6 +36,11 @@ class GivenWaveform {
     return mustCountAtOnce(planned, this.numbers) ? 0 : this.run.pulseLeft(kLongestPulse);
   }
 
+  /** Without its beginning the rest would leave a charge behind. */
+  leaveOutPulse(): void {
+    this.silentTo = this.run.samples + this.run.pulseLeft(kLongestPulse);
+  }
+
   take(planned: PlannedOutput): void {
     if (this.numbers === planned) return;
     this.numbers = planned;
@@ -43,12 +51,15 @@ class GivenWaveform {
 
   /** The next samples, and the stimuli that begin there. */
   read(samples: Float32Array, range: PlannedOutput['range']) {
-    const { numbers, run, start } = this;
+    const { numbers, run, start, silentTo } = this;
     if (!numbers || samples.length === 0) return [];
+    const silent = Math.max(0, silentTo - run.samples);
     run.read(samples);
     toOutput(samples, numbers.scaling, range);
+    samples.fill(0, 0, silent);
     const { properties } = numbers;
-    return run.takeMarkers().map(({ sample, name }) => ({ sample: start + sample, name, properties }));
+    const given = run.takeMarkers().filter(({ sample }) => sample >= silentTo);
+    return given.map(({ sample, name }) => ({ sample: start + sample, name, properties }));
   }
 }
 
@@ -56,7 +67,8 @@ class GivenWaveform {
  * One output during a run. Its samples are counted from the start of the run, like those of the inputs. It is idle before a
  * start, after a stop, and when its waveform has played all it has.
  *
- * A waveform that takes another's place waits for the end of the pulse that has begun. A stop, a mute and a shutdown wait for nothing.
+ * A waveform that takes another's place waits for the end of the pulse that has begun. A stop, a mute and a shutdown wait for nothing;
+ * what is no longer muted is heard from the next pulse on.
  */
 export class PlayedOutput {
   isMuted = false;
@@ -141,9 +153,17 @@ export class PlayedOutput {
   finishPulse(): void {
     const { waveform, planned } = this;
     if (waveform && planned && !this.hasShutDown) {
-      this.lastPulse ??= { waveform, end: this.next + waveform.pulseLeft(planned) };
+      this.lastPulse ??= { waveform, end: this.next + (this.isMuted ? 0 : waveform.pulseLeft(planned)) };
     }
     this.waveform = undefined;
+  }
+  mute(): void {
+    this.isMuted = true;
+    this.lastPulse = undefined;
+  }
+  unmute(): void {
+    if (this.isMuted) this.waveform?.leaveOutPulse();
+    this.isMuted = false;
   }
   shutDown(): void {
     this.hasShutDown = true;
@@ -155,7 +175,9 @@ export class PlayedOutput {
    * others would leave a charge behind, and its comment would tell a stimulus that nobody got.
    */
   adopt(planned: PlannedOutput): void {
-    if (planned.range.isCurrent !== this.planned?.range.isCurrent) this.lastPulse = undefined;
+    // Without a waveform these are numbers of one that is to come, where a 0 is nobody's wish for silence.
+    const mustEnd = this.waveform ? mustCountAtOnce(planned, this.planned) : !haveSameUnit(planned, this.planned);
+    if (mustEnd) this.lastPulse = undefined;
     this.planned = planned;
   }
 
@@ -234,14 +256,17 @@ export class PlayedOutput {
 
 /** Nobody waits for the end of a pulse to get nothing; and volts are never given as amperes. */
 function mustCountAtOnce(planned: PlannedOutput, given: PlannedOutput | undefined): boolean {
-  if (!given || planned.range.isCurrent !== given.range.isCurrent) return true;
-  const former = numbersOf(given);
-  return numbersOf(planned).some((number, i) => number === 0 && former[i] !== 0);
+  if (!given || !haveSameUnit(planned, given)) return true;
+  const former = levelsOf(given);
+  return levelsOf(planned).some((level, i) => level === 0 && former[i] !== 0);
 }
 
-const numbersOf = ({ scaling, waveform }: PlannedOutput): number[] => [
+const haveSameUnit = (one: PlannedOutput, other: PlannedOutput | undefined): boolean =>
+  one.range.isCurrent === other?.range.isCurrent;
+
+const levelsOf = ({ scaling, waveform }: PlannedOutput): number[] => [
   scaling,
-  ...(waveform?.nodes ?? []).flatMap(node => ('variable' in node ? node.value : [])),
+  ...(waveform ? heightsOf(waveform) : []),
 ];
 
 /** The numbers of its variables may change while it plays. */

@@ -101,15 +101,15 @@ export class RunOutputs {
     const from = Math.max(...chosen.map(({ output }) => output.freeFrom));
     for (const { one, unit, output, alertFlags, waveform } of chosen) {
       if (action === kReEnable) output.hasShutDown = false;
-      if (action === TStimAction.kMute) output.isMuted = true;
-      if (action === TStimAction.kUnmute) output.isMuted = false;
+      if (action === TStimAction.kMute) output.mute();
+      if (action === TStimAction.kUnmute) output.unmute();
       if (action === TStimAction.kStop) {
         if (finishesPulse) output.finishPulse();
         else output.stop();
       }
       if (action === TStimAction.kPrepareForSampling) {
         output.stop();
-        output.isMuted = false;
+        output.unmute();
       }
       if (!waveform) continue;
       if (withRun === 'interrupted') {
