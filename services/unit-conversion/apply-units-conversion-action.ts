@@ -17,6 +17,7 @@ import {
   keepScalesOf,
   restoreScalesWithUnits,
 } from 'libs/varn-channels/kept-scale';
+import { compareStructural } from 'mobx';
 import { z } from 'zod';
 
 interface Inputs {
@@ -118,16 +119,26 @@ export class ApplyUnitsConversionAction extends RecordingUserActionV2<RecordingO
   /** Blocks that were recorded since get what new data had before. */
   undo(): void {
     const { originalUnits, signal } = this;
+    const { dataset, id } = signal;
     this.newScales = keepScalesOf(this.getRecording(), signal);
+    // All at once where they had the same one: what is calculated from the signal follows each change.
+    const runs: { first: number; last: number; unit: Unit }[] = [];
     let position = 0;
     signal.iterateOverBlockRange(this.blockStart, this.blockEndInclusive, block => {
       const isPrototype = block === kPrototypeBlock;
       const unit = isPrototype ? originalUnits.at(-1) : originalUnits[position];
-      // When a window that has crashed comes back, a block that is still being recorded counts as one to come.
-      const first = isPrototype ? Math.max(this.blockStart, signal.dataset.getNumberOfBlocks()) : block;
-      if (unit) signal.dataset.setUnit(signal.id, first, block, unit, this.inputKind);
       position = Math.min(position + 1, originalUnits.length - 1);
+      if (!unit) return;
+      const run = runs.at(-1);
+      // When a window that has crashed comes back, a block that is still being recorded counts as one to come.
+      const first = isPrototype ? Math.max(this.blockStart, dataset.getNumberOfBlocks()) : block;
+      if (run && haveSameValues(run.unit, unit)) run.last = block;
+      else runs.push({ first, last: block, unit });
     });
+    for (const { first, last, unit } of runs) dataset.setUnit(id, first, last, unit, this.inputKind);
     restoreScalesWithUnits(this.getRecording(), this.scales);
   }
 }
+
+const haveSameValues = (a: Unit, b: Unit): boolean =>
+  compareStructural(a.createUnitSys().getTwoPointConversionValues(), b.createUnitSys().getTwoPointConversionValues());

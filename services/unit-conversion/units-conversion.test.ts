@@ -107,9 +107,12 @@ test('each block gets its own unit back, and a later one that of new data', asyn
   action.do();
   await record(1);
   expect(unitsOf(signal)).toEqual(['bar', 'bar', 'bar', 'bar']);
+  const changes = vi.spyOn(dataset, 'setUnit');
   action.undo();
   await engine.settle();
   expect(unitsOf(signal)).toEqual([base, 'kg', base, base]);
+  // All calculations follow each of them: with many blocks the window would stand still.
+  expect(changes).toHaveBeenCalledTimes(3);
 });
 
 test('a point is taken from the mean of a selection once that is known', async () => {

@@ -24,15 +24,15 @@ const unescapeName = (text: string): string => text.replace(/\\([\\:`])/g, '$1')
 export const writeReference = ({ regionType, channelName, unit, calcName }: ColumnReference): string =>
   `\`${[regionType, channelName, unit, calcName].map(escapeName).join('::')}\``;
 
-const kNamesOfColumn = /`((?:\\[\\:`]|[^`\\]|\\(?![\\:`]))+?)::((?:\\[\\:`]|[^`\\]|\\(?![\\:`]))+?)::/g;
+const kCharacter = /(?:\\[\\:`]|[^`\\]|\\(?![\\:`]))/.source;
+const kNamesOfColumn = new RegExp(`\`(${kCharacter}+?)::(${kCharacter}+?)::(${kCharacter}*?)::`, 'g');
 
-/** The same expression after region types or signals have got other names. */
-export const renameInExpression = (
-  text: string,
-  rename: (regionType: string, channelName: string) => readonly [regionType: string, channelName: string],
-): string =>
-  text.replace(kNamesOfColumn, (_, regionType: string, channelName: string) => {
-    const names = rename(unescapeName(regionType), unescapeName(channelName));
+type NamesOfColumn = readonly [regionType: string, channelName: string, unit: string];
+
+/** The same expression after region types or signals have got other names, or signals another unit. */
+export const renameInExpression = (text: string, rename: (...names: NamesOfColumn) => NamesOfColumn): string =>
+  text.replace(kNamesOfColumn, (_, regionType: string, channelName: string, unit: string) => {
+    const names = rename(unescapeName(regionType), unescapeName(channelName), unescapeName(unit));
     return `\`${names.map(escapeName).join('::')}::`;
   });
 

@@ -224,6 +224,28 @@ test('where only a part of the data has another unit, both have the columns', as
   expect(shownUnits()).toEqual(['Baseline V Mean Maximum', 'Baseline kat Mean Maximum']);
 });
 
+test('an expression follows a signal to its new unit, and never to other data that have another one', async () => {
+  const { dataAccess, dataset, history, regions, record } = opened;
+  await record(2);
+  const ofSignal = SignalSet.create(dataset, [dataset.signals.recorded[0]!.id]);
+  regions.createRegion('2', makeTickPosition(1, 0), makeTickPosition(1, 500), ofSignal);
+  regions.getRegion('2')?.editable?.setType(baseline.id);
+  await convert('kat', 1, 1);
+  void dataAccess.uaCreateCalculatedColumn();
+  const [column] = dataAccess.calculatedColumns;
+  const named = (unit: string) => `\`Baseline::ECG::${unit}::Mean\``;
+  void column!.uaSetCalculationExpression(named('kat'));
+  await convert('mol', 1, 1);
+  await vi.waitFor(() => expect([column!.calculationExpression, column!.unit]).toEqual([named('mol'), 'mol']));
+  await history.undo();
+  await opened.load();
+  await vi.waitFor(() => expect([column!.calculationExpression, column!.unit]).toEqual([named('kat'), 'kat']));
+  void column!.uaSetCalculationExpression(named('V'));
+  await convert('V', 1, 1);
+  await convert('mol', 1, 1);
+  expect(column!.calculationExpression).toBe(named('V'));
+});
+
 test('the columns of what is calculated from the signal go along', async () => {
   const { dataAccess, dataset, regions, signals } = opened;
   await defineSignalCalculation().simple('SmoothSeconds', [signals[0]!], [0.1]).build(dataset).commit();

@@ -13,7 +13,7 @@ import {
   type SignalUnit,
 } from 'libs/undohistory/name-keepers';
 import { getProject } from 'libs/varn-project/project-access';
-import { othersMayHave } from 'libs/varn-recordings/signals-with-name';
+import { othersMayHave, someHaveUnit } from 'libs/varn-recordings/signals-with-name';
 import { z } from 'zod';
 import { renameInExpression } from './calculated-column-expression';
 import {
@@ -261,9 +261,12 @@ function withNewNames(text: string, changes: readonly NameChange[]): string {
   const signals = changes.filter(change => change.of === 'signal');
   const types = changes.filter(change => change.of === 'region type' && isOldNameGone(change));
   const holders = getProject()?.recordings.recordingHolders ?? [];
-  return renameInExpression(text, (type, name) => {
+  const units = changes.filter(change => change.of === 'unit');
+  return renameInExpression(text, (type, name, unit) => {
     const renamed = signals.find(({ from, to }) => from.name === name && to.name !== name);
     const newName = renamed && !othersMayHave(name, holders, signals) ? renamed.to.name : name;
-    return [String(types.find(({ from }) => from === type)?.to ?? type), newName];
+    const converted = units.find(({ signalName, from }) => signalName === name && from.some(one => one.name === unit));
+    const newUnit = converted && !someHaveUnit(name, unit, holders) ? converted.to.name : unit;
+    return [String(types.find(({ from }) => from === type)?.to ?? type), newName, newUnit];
   });
 }

@@ -129,7 +129,7 @@ test.each([
   const reference = { regionType: type, channelName: name, unit: 'V', calcName: 'Mean' };
   const text = `${writeReference(reference)} + ${b}`;
   expect(parse(text).columnIdentifiers[0]).toMatchObject(reference);
-  const renamed = renameInExpression(text, (regionType, channelName) => [channelName, regionType]);
+  const renamed = renameInExpression(text, (regionType, channelName, unit) => [channelName, regionType, unit]);
   expect(parse(renamed).columnIdentifiers).toMatchObject([
     { ...reference, regionType: name, channelName: type },
     { regionType: 'b', channelName: 'type' },
