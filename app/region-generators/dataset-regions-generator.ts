@@ -161,7 +161,7 @@ export class DatasetRegionsGenerator implements RegionProvider {
     }
   }
   adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void {
-    const follow = (id: string) => followDeletion(id, deleted, blockLengthsBefore) ?? [];
+    const follow = (id: string) => followDeletion(id, deleted, blockLengthsBefore);
     const moved = Object.entries(this.leftOut).map(([name, ids]) => [name, ids.flatMap(follow)] as const);
     this.restoreLeftOut(Object.fromEntries(moved));
   }

@@ -11,6 +11,7 @@ import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { RegionState } from 'libs/varn-regions/readonly-region';
 import { type ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
+import { parseRemoved } from './place-id';
 import { type BlockRange, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
 import { makeSyntheticRegionId } from './synthetic-region-id';
 
@@ -79,6 +80,7 @@ export function* generate(
   const signalIds = generator.signals && getSignals(generator, dataset).map(({ id }) => id);
   if (!kind) return;
   const excluded = new Set(generator.exclusions.flatMap(({ recording, id }) => (recording === dataset.id ? id : [])));
+  const removed = [...excluded].flatMap(id => parseRemoved(id) ?? []);
 
   const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
 
@@ -92,8 +94,12 @@ export function* generate(
     const shared = goesOn
       ? behind.shared
       : new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
+    // Not every region that has some of the removed data: those that overlap had them before, too.
+    const removedHere = removed.filter(({ blockIndex }) => blockIndex === index);
+    const showsRemoved = ({ own }: LocalRegion) =>
+      own !== undefined && removedHere.some(({ left, right }) => own.left < right && own.right > left);
     for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
-      if (!liesWithin(region, blockBounds) || excluded.has(region.id)) continue;
+      if (!liesWithin(region, blockBounds) || excluded.has(region.id) || showsRemoved(region)) continue;
       // The recording has none of the generator's signals.
       if (signalIds?.length === 0 && !region.signalSet) continue;
       const state: RegionState = {

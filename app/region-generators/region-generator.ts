@@ -41,6 +41,11 @@ export interface BlockRange {
 export interface LocalRegion extends BlockRange {
   /** Distinct among the regions of the generator in one recording. Stored in exclusions: never change how it is made. */
   id: string;
+  /**
+   * Of a region that is known by its place alone: what the ones beside it do not show as well. The right end lies before the left
+   * one where all of it is shown several times.
+   */
+  own?: BlockRange;
   /** In place of the generator's signals. */
   signalSet?: SignalSet | undefined;
   /** Around which it was made. */

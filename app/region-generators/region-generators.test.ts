@@ -267,6 +267,18 @@ test.each([
     left: ['0:0-500', '1:0-500', '1:500-1000', '2:0-500', '2:500-1000', '2:1500-2000'],
   },
   { name: 'the block of one', from: at(0, 0), to: at(0, 2000), left: ['0:0-500', '0:500-1000', '0:1500-2000'] },
+  {
+    name: 'so that regions begin elsewhere in what is left of it',
+    from: at(0, 100),
+    to: at(0, 300),
+    left: ['1:1000-1500', '2:0-500', '2:500-1000', '2:1500-2000'],
+  },
+  {
+    name: 'the middle of one',
+    from: at(0, 600),
+    to: at(0, 700),
+    left: ['0:0-500', '1:500-1000', '2:0-500', '2:500-1000', '2:1500-2000'],
+  },
 ])('what was removed stays so when data are deleted, $name', async ({ from, to, left }) => {
   const { regions, recording, dataset, history } = chart;
   list.addGenerator(every(0, 0.5, 0.5));
@@ -279,6 +291,20 @@ test.each([
   expect(places()).toEqual(left);
   await history.undo();
   expect([places(), before.length]).toEqual([before, 6]);
+});
+
+test('a removed region takes no more with it than it must, however often data before it are deleted', async () => {
+  const { regions, recording, dataset, history } = chart;
+  list.addGenerator(every(0, 1, 0.5));
+  void list.uaDeleteGeneratedRegion(0, regions.allRegions[1]!);
+  const inFirstBlock = () => places().filter(place => place.startsWith('0'));
+  const found = [inFirstBlock()];
+  for (let times = 0; times < 2; times++) {
+    const selection = new Selection(dataset, undefined, at(0, 0), at(0, 250));
+    await history.execute(new DeleteSelectionUserAction({ recording: recording as Recording, inputs: { selection } }));
+    found.push(inFirstBlock());
+  }
+  expect(found).toEqual([['0:0-1000', '0:1000-2000'], [], ['0:500-1500']]);
 });
 
 test('what was removed stays so in a copy of the recording', () => {

@@ -44,13 +44,19 @@ export class TimeGenerator {
     if (!(length >= 1 && period >= 1)) return;
     // Regions that overlap may begin before the offset, as long as they reach beyond it.
     const firstThatReaches = Math.floor((Math.max(bounds.left, offset) - length - offset) / period) + 1;
+    const shared = Math.max(0, Math.round(length - period));
     const firstWithin = Math.ceil((bounds.left - offset) / period);
     for (let step = Math.max(firstThatReaches, firstWithin); ; step++) {
       // Counted from the offset each time: a period of a part of a tick must not add up to an error.
       const left = Math.round(offset + step * period);
       const right = Math.round(offset + step * period + length);
       if (right > bounds.right) return;
-      yield { left, right, id: makePlaceId(index, { left, right }) };
+      yield {
+        left,
+        right,
+        id: makePlaceId(index, { left, right }),
+        own: { left: left + shared, right: right - shared },
+      };
     }
   }
 

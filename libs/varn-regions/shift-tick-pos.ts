@@ -1,5 +1,6 @@
 /**
- * Where the ends of a region lie after data was deleted. Block lengths are those before.
+ * Where the ends of a region lie after data was deleted. Block lengths are those before. A region keeps all of its data that are
+ * left: its right end is the border behind its last tick.
  */
 import { type DeletedRange, shiftTickPosAfterDeletedRange } from 'libs/chart-dataset/deleted-range';
 import {
@@ -12,8 +13,8 @@ import {
 const { isLessThan, isGreaterThan } = TickPositionHelpers;
 
 /**
- * A left end in the deleted data goes to the next tick that is left; a right end, also one at the border of the data, goes to
- * the last tick before them. Nothing when there is no such tick.
+ * A left end in the deleted data goes to the next tick that is left, a right end to where they began. Nothing when there are no
+ * data on that side.
  */
 export function shiftTickPos(
   position: TickPositionRecord,
@@ -24,7 +25,7 @@ export function shiftTickPos(
   const { leftTickPos: left, rightTickPos: right } = deleted;
   if (isLessThan(position, left)) return makeTickPosition(position.blockIndex, position.offsetInBlock);
   if (isGreaterThan(position, right)) return shiftTickPosAfterDeletedRange(position, blockLengths, deleted);
-  if (shiftLeft) return lastTickBefore(left, blockLengths);
+  if (shiftLeft) return endOfDataBefore(left, blockLengths);
   const isBlockEnd = right.offsetInBlock >= (blockLengths[right.blockIndex] ?? 0);
   if (!isBlockEnd) return shiftTickPosAfterDeletedRange(right, blockLengths, deleted);
   const nextBlock = right.blockIndex + 1;
@@ -40,15 +41,11 @@ export function shiftRegion(
 ): { left: TickPosition; right: TickPosition } | undefined {
   const left = shiftTickPos(region.leftTickPos, blockLengths, false, deleted);
   const right = shiftTickPos(region.rightTickPos, blockLengths, true, deleted);
-  if (!left || !right) return undefined;
-  if (isLessThan(left, right)) return { left, right };
-  // A single tick may be left, before the deleted data.
-  const isLeft = isLessThan(region.leftTickPos, deleted.leftTickPos);
-  if (!isLeft || left.offsetInBlock >= (blockLengths[left.blockIndex] ?? 0)) return undefined;
-  return { left, right: makeTickPosition(left.blockIndex, left.offsetInBlock + 1) };
+  return left && right && isLessThan(left, right) ? { left, right } : undefined;
 }
 
-function lastTickBefore({ blockIndex, offsetInBlock }: TickPositionRecord, blockLengths: readonly number[]) {
-  if (offsetInBlock > 0) return makeTickPosition(blockIndex, offsetInBlock - 1);
-  return blockIndex > 0 ? makeTickPosition(blockIndex - 1, (blockLengths[blockIndex - 1] ?? 1) - 1) : undefined;
+/** At the start of a block this is the end of the one before: the block itself may be gone. */
+function endOfDataBefore({ blockIndex, offsetInBlock }: TickPositionRecord, blockLengths: readonly number[]) {
+  if (offsetInBlock > 0) return makeTickPosition(blockIndex, offsetInBlock);
+  return blockIndex > 0 ? makeTickPosition(blockIndex - 1, blockLengths[blockIndex - 1] ?? 0) : undefined;
 }
