@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { changeSetting, fitDeviceRecord, newDeviceRecord } from './build-settings';
+import { changeSetting, fitDeviceRecord, nameNumberedStreams, newDeviceRecord } from './build-settings';
 import type { DeviceModel } from './device-model';
 import { readDeviceRecord } from './read-settings';
 import { type DeviceRecord, settingValue } from './settings-tree';
@@ -135,11 +135,19 @@ test.each([
     'TH-1',
     ['New', 'Skin', 'Skin', 'Core'],
     [3, 1, 2, 0],
+    [0, 1, 2, -1],
     ['Core', 'Skin', 'Skin (2)', 'New'],
   ],
-  ['one that is gone, of two with the same name', 'TH-1', ['Skin', 'Core'], [1, 0, 2], ['Core', 'Skin', 'Input 3']],
-  ['another device with other names', 'TH-2', ['Leg', 'Core'], [1, 0, 2], ['Core', 'Leg', 'Input 3']],
-])('signals find their inputs by name: %s', (_what, serial, names, inputs, streamNames) => {
+  [
+    'one that is gone, of two with the same name',
+    'TH-1',
+    ['Skin', 'Core'],
+    [1, 0, 2],
+    [0, 1, 2],
+    ['Core', 'Skin', 'Input 3'],
+  ],
+  ['another device with other names', 'TH-2', ['Leg', 'Core'], [1, 0], [0, -1], ['Core', 'Leg']],
+])('signals find their inputs by name: %s', (_what, serial, names, inputs, signals, streamNames) => {
   const model = (ofUnit: string, inputNames: string[]): DeviceModel => ({
     ...kMixedUnit,
     serial: ofUnit,
@@ -152,6 +160,24 @@ test.each([
   const stored = { ...record, streams: streams.map((one, place) => ({ ...one, streamName: `Input ${place + 1}` })) };
   const fitted = fitDeviceRecord(stored, model(serial, names), features);
   expect(fitted.streams.map(({ streamInDevice }) => streamInDevice)).toEqual(inputs);
-  expect(fitted.streams.map(({ recordedSignal }) => recordedSignal)).toEqual([0, 1, 2, -1].slice(0, inputs.length));
+  expect(fitted.streams.map(({ recordedSignal }) => recordedSignal)).toEqual(signals);
   expect(fitted.streams.map(({ streamName }) => streamName)).toEqual(streamNames);
+});
+
+test.each([
+  ['a probe was away', ['Core', 'Skin', 'Leg'], ['Skin', 'Leg', undefined], ['Core', 'Skin', 'Leg']],
+  ['it still is', ['Skin', 'Leg'], ['Skin', 'Leg', undefined], ['Core', 'Skin', 'Leg']],
+  ['one was renamed', ['Rectal', 'Skin', 'Leg'], ['Rectal', 'Skin', 'Leg'], ['Rectal', 'Skin', 'Leg']],
+])('signals get back the inputs that numbers have led elsewhere: %s', (_what, offered, stored, expected) => {
+  const model: DeviceModel = {
+    ...kMixedUnit,
+    namesInputs: true,
+    inputs: offered.map(name => ({ kind: 'temperature', name })),
+  };
+  const record = newDeviceRecord(model, features, 0, [0, 1, 2]);
+  for (const [place, stream] of record.streams.entries()) {
+    Object.assign(stream, { streamName: `Input ${place + 1}`, signalName: stored[place] });
+  }
+  nameNumberedStreams(record, model, signal => ['Core', 'Skin', 'Leg'][signal]);
+  expect(record.streams.map(({ signalName }) => signalName)).toEqual(expected);
 });

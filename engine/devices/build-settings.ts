@@ -38,8 +38,8 @@ export function newDeviceRecord(
 
 /**
  * The same settings on other hardware, or on hardware whose front ends have changed. What the hardware cannot take falls
- * back to its own first value and comes back with hardware that can. Inputs that a unit with named ones has got since are added,
- * as yet without a channel.
+ * back to its own first value and comes back with hardware that can. Inputs that a unit with named ones has beyond those of the
+ * settings are added, as yet without a channel.
  */
 export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, features: UnitFeatures): DeviceRecord {
   const outputs = model.outputs.map((_, outputIndex) => {
@@ -53,29 +53,52 @@ export function fitDeviceRecord(record: DeviceRecord, model: DeviceModel, featur
     deviceName: displayNameOf(model),
     hardware: hardwareRecord(model),
     outputs,
-    streams: inputsFor(record, model).map((input, place) => {
-      const before = record.streams[place];
-      // It waits as it is for the input of its name.
-      if (before && model.namesInputs && !model.inputs[input]) return { ...before, streamInDevice: input };
-      const fresh = newStream(model, input, features, outputs, before?.recordedSignal ?? -1);
-      return before ? fitStream(before, fresh) : fresh;
-    }),
+    streams: model.namesInputs
+      ? fitNamedStreams(record, model, input => newStream(model, input, features, outputs, -1))
+      : record.streams.map(stream =>
+          fitStream(stream, newStream(model, stream.streamInDevice, features, outputs, stream.recordedSignal)),
+        ),
   };
 }
 
 /**
- * The input of each stream, then those that no stream has yet. Streams whose input is not there have numbers behind the last
- * one. On other hardware they go on with inputs of other names.
+ * Former versions numbered all inputs, and so led others into a signal when a plug-in had numbered them anew. It gets back the one
+ * after which it is called.
  */
-function inputsFor({ streams, hardware }: DeviceRecord, model: DeviceModel): number[] {
-  if (!model.namesInputs) return streams.map(stream => stream.streamInDevice);
+export function nameNumberedStreams(
+  { streams }: DeviceRecord,
+  { namesInputs, inputs }: DeviceModel,
+  nameOf: (signal: number) => string | undefined,
+): void {
+  const numbered = namesInputs ? streams.filter(({ streamName }) => /^Input \d+$/.test(streamName)) : [];
+  const names = numbered.map(({ recordedSignal }) => nameOf(recordedSignal));
+  for (const [place, stream] of numbered.entries()) {
+    const name = names[place];
+    const isOffered = inputs.some(input => input.name === name);
+    // Else its author has renamed the input.
+    if (name !== undefined && (isOffered || names.includes(stream.signalName))) stream.signalName = name;
+  }
+}
+
+/**
+ * Each stream goes on with the input of its name, and with no other. While the unit does not offer that, the stream waits with a
+ * number behind the last one; what other hardware does not have stays behind with the former one.
+ */
+function fitNamedStreams(
+  { streams, hardware }: DeviceRecord,
+  model: DeviceModel,
+  makeStream: (input: number) => StreamRecord,
+): StreamRecord[] {
   const names = streams.map(stream => stream.signalName ?? model.inputs[stream.streamInDevice]?.name);
   const found = findInputs(names, model.inputs);
-  const left = [...model.inputs.keys()].filter(input => !found.includes(input));
-  const isOther = hardware.serial !== model.serial;
   let behindLast = model.inputs.length;
-  const inputs = found.map(input => input ?? (isOther ? left.shift() : undefined) ?? behindLast++);
-  return [...inputs, ...left];
+  const known = streams.flatMap((stream, place) => {
+    const input = found[place];
+    if (input !== undefined) return fitStream(stream, { ...makeStream(input), recordedSignal: stream.recordedSignal });
+    return hardware.serial === model.serial ? { ...stream, streamInDevice: behindLast++ } : [];
+  });
+  const others = [...model.inputs.keys()].filter(input => !found.includes(input));
+  return [...known, ...others.map(makeStream)];
 }
 
 function hardwareRecord(model: DeviceModel): HardwareRecord {

@@ -61,9 +61,12 @@ export const isNameOfSimulated = (displayName: string): boolean => displayName.e
 export function inputNameOn({ namesInputs, inputs }: DeviceModel, input: number): string {
   const name = inputs[input]?.name;
   if (!namesInputs || !name) return `Input ${input + 1}`;
-  const namesakes = inputs.slice(0, input).filter(one => one.name === name).length;
+  const namesakes = namesakesBefore(inputs, input);
   return namesakes === 0 ? name : `${name} (${namesakes + 1})`;
 }
+
+export const namesakesBefore = (inputs: readonly InputModel[], input: number): number =>
+  inputs.slice(0, input).filter(({ name }) => name === inputs[input]?.name).length;
 
 /** Where the inputs with these names are; nothing for those that are not there. Equal names keep their order. */
 export function findInputs(

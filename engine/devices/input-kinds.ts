@@ -303,12 +303,12 @@ export const kInputKinds: Record<InputKindName, InputKind> = {
 };
 
 /**
- * Volts that no signal of an input reaches. Some go beyond the widest range: the direct current of electrodes does, until a
- * filter takes it away.
+ * Volts that no signal of an input reaches. Some go far beyond the widest range until a filter takes away their direct current:
+ * that of electrodes, or the volts around which a home-made amplifier works.
  */
 export function mostOfSignal(kind: InputKindName): number {
   const { ranges } = kInputKinds[kind];
-  return ranges.length === 0 ? Number.POSITIVE_INFINITY : 10 * Math.max(...ranges.map(({ value }) => value));
+  return ranges.length === 0 ? Number.POSITIVE_INFINITY : 10 * Math.max(1, ...ranges.map(({ value }) => value));
 }
 
 /** What a unit makes of hardware plugged into one of its inputs; its own amplifier when nothing is. */

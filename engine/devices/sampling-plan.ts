@@ -51,7 +51,8 @@ export function channelSetup(
   const fullScale = Number(stream.inputSettings.range.value) * perVolt;
   return {
     id: String(stream.recordedSignal),
-    defaultName: model?.inputs[stream.streamInDevice]?.name ?? stream.signalName ?? stream.streamName,
+    // Settings from elsewhere may number the inputs otherwise than the unit does now.
+    defaultName: stream.signalName ?? model?.inputs[stream.streamInDevice]?.name ?? stream.streamName,
     samplesPerTick: rateOf(stream) / ticksPerSec,
     fullScale,
     baseUnit: unit,

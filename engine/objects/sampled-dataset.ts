@@ -16,6 +16,8 @@ export interface SampledDataset {
   raise<Type extends SysEventType>(type: Type, data?: SysEventData<Type>, apply?: () => void): void;
   /** Runs the work when every event raised so far was handled. */
   afterEvents(work: () => void): void;
+  /** What the channel is called when the user has not named it. */
+  defaultNameOf(channelId: string): string | undefined;
   /** The unit of data to come; undefined for an unknown channel. */
   unitToCome(channelId: string): UnitSys | undefined;
   /** One entry for each recorded slot, undefined for a slot without a holder. Called after every change of devices or settings. */

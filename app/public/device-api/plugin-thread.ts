@@ -7,6 +7,7 @@ import { createRequire, isBuiltin } from 'node:module';
 import { dirname, join, resolve } from 'node:path';
 import { compileFunction } from 'node:vm';
 import { parentPort, workerData } from 'node:worker_threads';
+import type { InputModel } from 'engine/devices/device-model';
 import {
   type FromPlugin,
   Outcome,
@@ -15,7 +16,9 @@ import {
   type PluginRequest,
   type PluginThreadData,
   type ToPlugin,
+  type WantedInput,
 } from 'engine/service/devices/plugin-memory';
+import { parsePluginModel } from 'engine/service/devices/plugin-model';
 import * as zorbelEnums from 'libs/zorbel-sys/zorbel-enums';
 import * as timePoints from './time-points';
 
@@ -78,8 +81,8 @@ interface DeviceClass extends Part {
 }
 type Models = (Part & { readonly serial: string })[];
 
-/** Who samples and answers for each device: its model, or else its class. */
-const devices = new Map<string, { samples: Part; answers: Part }>();
+/** Who samples and answers for each device, its model or else its class, and the inputs that it has now. */
+const devices = new Map<string, { samples: Part; answers: Part; inputs: readonly InputModel[] }>();
 
 const { getDeviceClasses } = run(path) as { getDeviceClasses?: () => DeviceClass[] };
 const classes = getDeviceClasses?.() ?? [];
@@ -89,20 +92,36 @@ function search(): Promise<PluginClass[]> {
     classes.map(async one => ({
       className: one.getDeviceClassName(),
       classGuid: one.getClassGuid?.() ?? '',
-      devices: ((await one.getDeviceModels?.()) ?? []).map(model => {
-        const samples = model.sample ? model : one;
-        devices.set(model.serial, { samples, answers: model.callFunction ? model : one });
-        return { model: JSON.parse(JSON.stringify(model)), canSample: typeof samples.sample === 'function' };
+      devices: ((await one.getDeviceModels?.()) ?? []).map(device => {
+        const samples = device.sample ? device : one;
+        const model: unknown = JSON.parse(JSON.stringify(device));
+        const read = parsePluginModel(model, '', '');
+        const inputs = typeof read === 'string' ? [] : read.inputs;
+        devices.set(device.serial, { samples, answers: device.callFunction ? device : one, inputs });
+        return { model, canSample: typeof samples.sample === 'function' };
       }),
     })),
   );
 }
 
+/** One that is of another kind by now is not the same. */
+function findInput(inputs: readonly InputModel[], { name, kind, namesakes }: WantedInput): number {
+  const places = [...inputs.keys()].filter(place => inputs[place]?.name === name);
+  const place = places[namesakes] ?? -1;
+  return inputs[place]?.kind === kind ? place : -1;
+}
+
 /** A sample that fails is a gap, and those behind it are asked for all the same. Answers what went wrong first. */
-function fill(serial: string): string | undefined {
-  const { input, count, firstSample, samplesPerSec } = memory.question;
+function fill(serial: string, wanted: WantedInput): string | undefined {
+  const { count, firstSample, samplesPerSec } = memory.question;
   const { samples } = memory;
-  const owner = devices.get(serial)?.samples;
+  const device = devices.get(serial);
+  const input = findInput(device?.inputs ?? [], wanted);
+  if (input < 0) {
+    samples.fill(Number.NaN, 0, count);
+    return `The plug-in does not offer "${wanted.name}" any more.`;
+  }
+  const owner = device?.samples;
   let failure: string | undefined;
   for (let i = 0; i < count; i++) {
     try {
@@ -153,7 +172,7 @@ function textOf(error: unknown): string {
 
 port.on('message', (message: ToPlugin) => {
   if (message.kind === 'fill') {
-    const failure = fill(message.serial);
+    const failure = fill(message.serial, message.input);
     memory.answer(failure === undefined ? Outcome.kFilled : Outcome.kFailed, failure);
     return;
   }

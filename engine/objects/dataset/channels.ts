@@ -186,7 +186,7 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
   defaultNameOf({ id, defaultName, input, calculated }: KeptChannel & Partial<Channel>): string {
     if (calculated || slotOf(id) === undefined) return defaultName;
     const recorded = this.data.shownAs(id).map(one => one.defaultName);
-    const named = recorded.find(name => !/^Input \d+$/.test(name)) ?? recorded[0];
+    const named = recorded.find(name => !isNumbered(name)) ?? recorded[0];
     const found = input?.isHardwareMissing ? undefined : input?.defaultName;
     return named ?? found ?? (defaultName || input?.defaultName || `Input ${Number(id) + 1}`);
   }
@@ -214,7 +214,9 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
       }
     };
     place(({ setup, formerSlot: slot }) => (slot !== undefined && this.mayReturn(slot, setup) ? slot : undefined));
-    place(({ setup }) => findSlot(slot => this.isNeeded(String(slot)) && this.lastInput(slot) === keyOf(setup)));
+    place(({ setup }) =>
+      findSlot(slot => this.isNeeded(String(slot)) && this.isLastInput(this.byId.get(String(slot)), setup)),
+    );
     place(({ setup }) => findSlot(slot => this.isNeeded(String(slot)) && this.mayTakeOver(slot, setup)));
     place(() => findSlot(slot => !this.isNeeded(String(slot))) ?? Math.max(lastSlot, ...occupied) + 1);
     return inputs.map(input => places.get(input) as number);
@@ -250,8 +252,13 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
     return kindOf(last) === kindOf(input) ? undefined : input.defaultName;
   }
 
-  private lastInput(slot: number): string | undefined {
-    return this.byId.get(String(slot))?.feeders.at(-1);
+  private isLastInput(channel: KeptChannel | undefined, input: ChannelSetup): boolean {
+    const last = channel?.feeders.at(-1);
+    if (last === keyOf(input)) return true;
+    // Former versions numbered the inputs that have names now, too.
+    const { deviceSerial, deviceInput = '' } = input.settings;
+    const wasNumbered = !isNumbered(deviceInput) && last?.startsWith(`${deviceSerial} Input `);
+    return Boolean(wasNumbered) && channel?.lastKind === kindOf(input);
   }
 
   /** Data or a calculation hang on the channel. */
@@ -285,12 +292,12 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
     if (input?.isLacking) {
       // It may be put back, but the signal still belongs to the last one that was there.
       const key = keyOf(input);
-      fed.feeders = [key, ...fed.feeders.filter(one => one !== key)];
+      if (!fed.feeders.includes(key)) fed.feeders = [key, ...fed.feeders];
     } else if (input) {
       const key = keyOf(input);
-      const lastInput = channel.feeders.at(-1);
+      const isOther = channel.feeders.length > 0 && !this.isLastInput(channel, input);
       // Whoever is there already and has other hardware now goes on in its channel.
-      if (!channel.isFed && lastInput !== undefined && lastInput !== key) fed = this.replace(channel, key);
+      if (!channel.isFed && isOther) fed = this.replace(channel, key);
       fed.feeders = [...fed.feeders.filter(one => one !== key), key];
       if (!input.isHardwareMissing) fed.lastKind = kindOf(input);
     } else if (channel.input && !this.isNeeded(id)) {
@@ -466,6 +473,8 @@ function inputKindOf(input?: object): string | undefined {
 function slotOf(id: string): number | undefined {
   return /^\d+$/.test(id) ? Number(id) : undefined;
 }
+
+const isNumbered = (inputName: string): boolean => /^Input \d+$/.test(inputName);
 
 /** Tells an input from all others. */
 export function keyOf({ settings }: ChannelSetup): string {

@@ -159,6 +159,10 @@ export class DatasetCore extends Core implements SampledDataset, DataOfChannels 
     return this.calculations.dependentsOf([id]).length > 0;
   }
 
+  defaultNameOf(channelId: string): string | undefined {
+    return this.channels.find(channelId)?.defaultName;
+  }
+
   unitToCome(channelId: string): UnitSysImpl | undefined {
     const channel = this.channels.find(channelId);
     return channel && UnitSysImpl.from(this.channels.unitToCome(channel).getTwoPointConversionValues());

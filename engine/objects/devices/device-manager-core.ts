@@ -1,3 +1,4 @@
+import { nameNumberedStreams } from 'engine/devices/build-settings';
 import {
   kChangePlan,
   kFindRun,
@@ -21,7 +22,7 @@ import { Core } from '../core';
 import { Channels } from '../dataset/channels';
 import type { ConnectedManager, DeviceInput, SampledDataset } from '../sampled-dataset';
 import type { Hardware, HardwareUser } from './hardware';
-import { type Holder, Holders } from './holders';
+import { type Holder, Holders, type NewDevice } from './holders';
 import type { PhysicalDevice } from './physical-device';
 import { Stimulator } from './stimulator';
 import { writeSetting } from './write-setting';
@@ -160,8 +161,10 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     if (this.uses(model.serial)) {
       throw new ZorbelError(`${device.getDisplayName()} is already used by this recording.`, 'IN_USE');
     }
-    const describe = (one: PhysicalDevice) => ({ model: one.unit.model, features: this.features(one) });
-    const holder = this.devices.add(describe(device), others.map(describe));
+    const holder = this.devices.add(
+      this.describe(device),
+      others.map(one => this.describe(one)),
+    );
     // It may have the place of one that was removed.
     this.stimulator.forget(holder.id);
     this.changed();
@@ -203,8 +206,9 @@ export class DeviceManagerCore extends Core implements HardwareUser {
     const former = this.hardware.seen(holder.record.hardware.serial);
     const other = this.devices.withSerial(device.serial);
     if (other === holder) return;
-    this.devices.fit(holder, device.unit.model, this.features(device));
-    if (other && former) this.devices.fit(other, former.unit.model, this.features(former));
+    const fitting = { holder, ...this.describe(device) };
+    if (other && former) this.devices.fit(fitting, { holder: other, ...this.describe(former) });
+    else this.devices.fit(fitting);
     this.changed();
   }
 
@@ -238,15 +242,9 @@ export class DeviceManagerCore extends Core implements HardwareUser {
   setDeviceSettings(id: DeviceProxyId, settings: object | string): void {
     const holder = this.devices.find(id);
     if (!holder) throw new ZorbelError('The device is no longer part of this recording.', 'NO_DEVICE');
-    const { order, isPrimary, streams } = holder.record;
     const record = readDeviceRecord(typeof settings === 'string' ? JSON.parse(settings) : structuredClone(settings));
-    // Settings copied from a preview or an undo action do not move the device's channels.
-    for (const [place, stream] of record.streams.entries()) {
-      stream.recordedSignal = streams[place]?.recordedSignal ?? stream.recordedSignal;
-    }
-    // Nor do they take away inputs that have come since.
-    record.streams.push(...streams.slice(record.streams.length));
-    holder.record = { ...record, order, isPrimary };
+    const unit = this.hardware.present(record.hardware.serial);
+    this.devices.replace(holder, record, unit && this.describe(unit));
     this.fit(holder);
     this.changed(channelsOf(holder));
   }
@@ -401,14 +399,17 @@ export class DeviceManagerCore extends Core implements HardwareUser {
 
   private fit(holder: Holder): boolean {
     const unit = this.unitOf(holder);
-    return unit ? this.devices.fit(holder, unit.unit.model, this.features(unit)) : false;
+    if (!unit) return false;
+    nameNumberedStreams(holder.record, unit.unit.model, signal => this.dataset?.defaultNameOf(String(signal)));
+    return this.devices.fit({ holder, ...this.describe(unit) });
   }
 
-  private features(device: PhysicalDevice) {
-    return {
-      hasQuellanR: this.hardware.hasQuellanR(device.serial, this.group),
-      isDigital: device.unit.model.isDigital ?? false,
+  private describe({ serial, unit: { model } }: PhysicalDevice): NewDevice {
+    const features = {
+      hasQuellanR: this.hardware.hasQuellanR(serial, this.group),
+      isDigital: model.isDigital ?? false,
     };
+    return { model, features };
   }
 
   private named(record: DeviceRecord): DeviceRecord {

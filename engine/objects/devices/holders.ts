@@ -90,12 +90,50 @@ export class Holders {
     for (const holder of this.list) holder.record.isPrimary = isSameId(holder.id, id);
   }
 
-  fit(holder: Holder, model: DeviceModel, features: UnitFeatures): boolean {
-    const fitted = fitDeviceRecord(holder.record, model, features);
-    if (JSON.stringify(fitted) === JSON.stringify(holder.record)) return false;
-    holder.record = fitted;
-    this.giveChannels([{ ...fitted, streams: fitted.streams.filter(stream => stream.recordedSignal < 0) }]);
-    return true;
+  /** Those that exchange their hardware do so together: each may leave channels to the other. Answers whether anything changed. */
+  fit(...fittings: readonly (NewDevice & { holder: Holder })[]): boolean {
+    const changed = fittings.flatMap(({ holder, ...unit }) => {
+      const fitted = this.fitted(holder.record, unit);
+      if (JSON.stringify(fitted) === JSON.stringify(holder.record)) return [];
+      holder.record = fitted;
+      return fitted;
+    });
+    this.giveChannels(
+      changed.map(record => ({ ...record, streams: record.streams.filter(stream => stream.recordedSignal < 0) })),
+    );
+    return changed.length > 0;
+  }
+
+  /**
+   * Settings from a preview or an undo action, fitted to `unit` if that is there. They do not move the channels of inputs, and
+   * take away none that has come since.
+   */
+  replace(holder: Holder, settings: DeviceRecord, unit: NewDevice | undefined): void {
+    const { order, isPrimary, streams, hardware } = holder.record;
+    const record = unit ? this.fitted(settings, unit) : settings;
+    const present = new Map(streams.map(stream => [stream.streamName, stream]));
+    const coming: StreamRecord[] = [];
+    const replaced = record.streams.map(stream => {
+      const now = present.get(stream.streamName);
+      present.delete(stream.streamName);
+      if (!now) coming.push(stream);
+      else if (stream.recordedSignal < 0) return now;
+      else stream.recordedSignal = now.recordedSignal;
+      return stream;
+    });
+    if (record.hardware.serial === hardware.serial) replaced.push(...present.values());
+    holder.record = { ...record, order, isPrimary, streams: replaced.filter(stream => !coming.includes(stream)) };
+    this.giveChannels([{ ...record, streams: coming }]);
+    holder.record.streams = replaced;
+  }
+
+  /** Inputs that the unit has got since are sampled as often as its others, or as was chosen for all. */
+  private fitted(record: DeviceRecord, { model, features }: NewDevice): DeviceRecord {
+    const fitted = fitDeviceRecord(record, model, features);
+    const [neighbour] = record.streams;
+    const rate = neighbour ? rateOf(neighbour) : 1 / this.secsPerTick;
+    for (const stream of fitted.streams) if (stream.recordedSignal < 0) chooseValue(stream.samplesPerSec, rate);
+    return fitted;
   }
 
   /** The document's records are the live ones: whoever hands it out copies it. */

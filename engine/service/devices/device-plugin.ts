@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { findInputs } from 'engine/devices/device-model';
+import { namesakesBefore } from 'engine/devices/device-model';
 import { ZorbelError } from 'engine/protocol/error';
 import type { WorkNotes } from '../work-notes';
 import type { PluginClass, PluginDevice } from './plugin-memory';
@@ -40,8 +40,6 @@ export class DevicePlugin {
   private units = new Map<string, Unit>();
   /** What its thread offers now. */
   private classes: readonly PluginClass[] = [];
-  /** By serial number, which input of the thread each one of the unit is. A unit that samples keeps those it began with. */
-  private readonly inputs = new Map<string, readonly (number | undefined)[]>();
   /** When the samples of a unit last failed, in seconds of its run. */
   private readonly failedAt = new Map<string, number>();
   /** Until it has said what is connected, or cannot. */
@@ -123,7 +121,6 @@ export class DevicePlugin {
       this.classes = classes;
       // A recording that has begun meanwhile must not lose what was not found this time.
       if (this.life.state === 'loading' || !this.isSampling) this.take();
-      this.matchInputs();
     } catch (error) {
       if (thread !== this.thread) return;
       const why = error instanceof Error ? error.message : String(error);
@@ -191,26 +188,7 @@ export class DevicePlugin {
   private catchUp(): void {
     if (this.isSampling) return;
     if (this.isOutdated) void this.start();
-    else {
-      this.take();
-      this.matchInputs();
-    }
-  }
-
-  /** A plug-in may number them anew each time, and leave some out. One that is of another kind by now is not the same. */
-  private matchInputs(): void {
-    for (const { className, classGuid, devices } of this.classes) {
-      for (const { model } of devices) {
-        const offered = parsePluginModel(model, className, classGuid);
-        if (typeof offered === 'string') continue;
-        const { inputs = [] } = this.units.get(offered.serial)?.state.model ?? {};
-        const names = inputs.map(({ name }) => name);
-        const places = findInputs(names, offered.inputs).map((place, input) =>
-          place !== undefined && offered.inputs[place]?.kind === inputs[input]?.kind ? place : undefined,
-        );
-        this.inputs.set(offered.serial, places);
-      }
-    }
+    else this.take();
   }
 
   private fill(serial: string, input: number, out: Float32Array, firstSample: number, samplesPerSec: number): void {
@@ -220,12 +198,10 @@ export class DevicePlugin {
       return;
     }
     const unit = this.units.get(serial);
-    const place = this.inputs.get(serial)?.[input];
-    if (place === undefined) out.fill(Number.NaN);
-    const failure =
-      place === undefined
-        ? `The plug-in does not offer "${unit?.state.model.inputs[input]?.name}" any more.`
-        : thread.fill(serial, place, out, firstSample, samplesPerSec);
+    const { inputs = [] } = unit?.state.model ?? {};
+    const { name = '', kind = 'inputAmp' } = inputs[input] ?? {};
+    const wanted = { name, kind, namesakes: namesakesBefore(inputs, input) };
+    const failure = thread.fill(serial, wanted, out, firstSample, samplesPerSec);
     // When the thread has ended, that was told. Who asks for a single sample sees that there is none.
     if (failure === undefined || this.trouble || !unit?.state.sampledBy) return;
     const seconds = firstSample / samplesPerSec;

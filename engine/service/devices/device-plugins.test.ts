@@ -440,7 +440,8 @@ const kThermometer = `
     getDeviceClassName: () => 'Probes',
     getDeviceModels() {
       probes = JSON.parse(readFileSync(__dirname + '/probes.json', 'utf8'));
-      return [{ modelName: 'Thermometer', serial: 'TH-1', inputs: probes.map(name => ({ name })) }];
+      const other = { modelName: 'Other', serial: 'TH-2', inputs: [{ name: 'Leg' }, { name: 'Arm' }], sample: () => 1 };
+      return [{ modelName: 'Thermometer', serial: 'TH-1', inputs: probes.map(name => ({ name })) }, other];
     },
     sample: input => kVolts[probes[input]],
     async callFunction(name) {
@@ -494,6 +495,48 @@ test('each signal keeps its input by name when others come and go, also when the
   run.close();
 });
 
+test('other hardware, and settings from elsewhere, lead no input into the signal of another', async () => {
+  const run = await recordProbes(['Rectal', 'Left']);
+  const recordAgain = async () => {
+    await run.sample(false);
+    void run.sample(true);
+    await engine.clock.advance(1);
+    return readings(run, 50);
+  };
+  run.devices.setAllChannelsSamplesPerSec(100);
+  const settings = await new Promise<string>(resolve => run.devices.getSettings((_error, text = '') => resolve(text)));
+  await run.sample(false);
+  connectProbes('Room', 'Left', 'Rectal');
+  await search();
+  const all = ['Rectal 0.25', 'Left 0.5', 'Room 0.125'];
+  expect(await recordAgain()).toEqual(all);
+  // The new input has not made the others quicker.
+  expect(run.dataset.getBlockLengthTicks(1)).toBe(100);
+
+  const [device] = run.devices.getDeviceProxies();
+  const exchange = (serial: string) => {
+    const unit = getAvailableDevices(true).find(one => one.getPhysicalDeviceInfo()?.serial === serial);
+    if (unit) device?.setPhysicalDevice(unit);
+  };
+  await run.sample(false);
+  exchange('TH-2');
+  expect(await recordAgain()).toEqual(['Leg 1', 'Arm 1']);
+  await run.sample(false);
+  exchange('TH-1');
+  expect(await recordAgain()).toEqual(all);
+
+  const other = await openTestRecording(engine, ['TH-1']);
+  const id = { className: 'Probes', classGuid: '', indexInClass: 0 };
+  run.devices.setProxySettings(id, other.devices.proxySettings(id, { path: '' }) ?? {});
+  other.close();
+  expect(await recordAgain()).toEqual(all);
+
+  await run.sample(false);
+  run.devices.setSettings(settings);
+  expect(await recordAgain()).toEqual(all);
+  run.close();
+});
+
 test('a plug-in that is started again while it records may number its inputs anew', async () => {
   const run = await recordProbes(['Rectal', 'Left'], 'Q4-0001');
   connectProbes('Room', 'Left');
@@ -508,6 +551,39 @@ test('a plug-in that is started again while it records may number its inputs ane
   void run.sample(true);
   await engine.clock.advance(1);
   expect(readings(run)).toEqual(['Rectal NaN', 'Left 0.5', 'Room 0.125']);
+  run.close();
+});
+
+test('no signal gets samples of another input when a search ends in the middle of an update', async () => {
+  const slow = `
+    const kVolts = { Left: 0.5, Right: 0.75 };
+    let probes = ['Left', 'Right'];
+    let searches = 0;
+    let plugIn;
+    exports.getDeviceClasses = () => [{
+      getDeviceClassName: () => 'Probes',
+      async getDeviceModels() {
+        if (++searches === 3) {
+          await new Promise(resolve => { plugIn = resolve; });
+          probes = ['Right', 'Left'];
+        }
+        return [{ modelName: 'Thermometer', serial: 'TH-1', inputs: probes.map(name => ({ name })) }];
+      },
+      sample(input) {
+        plugIn?.();
+        return kVolts[probes[input]];
+      },
+    }];`;
+  await load(write('probes.js', slow));
+  const run = await record('TH-1');
+  const searching = search();
+  await engine.settle();
+  void run.sample(true);
+  await engine.clock.advance(1);
+  await searching;
+  await engine.clock.advance(1);
+  const values = (id: string) => new Set(Array.from({ length: 1900 }, (_, tick) => value(run, id, tick)));
+  expect([values('0'), values('1')]).toEqual([new Set([0.5]), new Set([0.75])]);
   run.close();
 });
 

@@ -1,4 +1,5 @@
 /** What the engine and the thread of a device plug-in tell each other. */
+import type { InputKindName } from 'engine/devices/input-kinds';
 import { waitForChange } from '../wait-for-change';
 
 export interface PluginThreadData {
@@ -11,7 +12,15 @@ export interface PluginThreadData {
 
 export type ToPlugin =
   /** The rest of the question stands in the shared memory, and so does the answer. */
-  { kind: 'fill'; serial: string } | ({ id: number } & PluginRequest);
+  { kind: 'fill'; serial: string; input: WantedInput } | ({ id: number } & PluginRequest);
+
+/** Plug-ins may number their inputs anew at each search, so only they know where one is by now. */
+export interface WantedInput {
+  readonly name: string;
+  readonly kind: InputKindName;
+  /** How many of that name come before it. */
+  readonly namesakes: number;
+}
 
 export type PluginRequest =
   /** Answered as soon as the plug-in has begun to look for its devices. */
@@ -55,7 +64,7 @@ export class PluginMemory {
   readonly samples: Float32Array;
 
   constructor(readonly shared = new SharedArrayBuffer(kBytes)) {
-    this.control = new Int32Array(shared, 0, 4);
+    this.control = new Int32Array(shared, 0, 3);
     this.rate = new Float64Array(shared, 32, 2);
     this.text = new Uint8Array(shared, kHeader, kMaxText);
     this.samples = new Float32Array(shared, kHeader + kMaxText);
@@ -63,8 +72,8 @@ export class PluginMemory {
 
   // The engine's side
 
-  ask(input: number, count: number, firstSample: number, samplesPerSec: number): void {
-    this.control.set([Outcome.kAsked, input, count]);
+  ask(count: number, firstSample: number, samplesPerSec: number): void {
+    this.control.set([Outcome.kAsked, count]);
     this.rate.set([firstSample, samplesPerSec]);
   }
 
@@ -80,21 +89,21 @@ export class PluginMemory {
 
   get failure(): string {
     // A copy: texts in shared memory cannot be read in place.
-    return new TextDecoder().decode(this.text.slice(0, this.control[3]));
+    return new TextDecoder().decode(this.text.slice(0, this.control[2]));
   }
 
   // The plug-in's side
 
   get question() {
-    const [, input = 0, count = 0] = this.control;
+    const [, count = 0] = this.control;
     const [firstSample = 0, samplesPerSec = 1] = this.rate;
-    return { input, count, firstSample, samplesPerSec };
+    return { count, firstSample, samplesPerSec };
   }
 
   answer(outcome: Outcome, failure?: string): void {
     if (failure !== undefined) {
       const text = new Uint8Array(kMaxText);
-      this.control[3] = new TextEncoder().encodeInto(failure, text).written;
+      this.control[2] = new TextEncoder().encodeInto(failure, text).written;
       this.text.set(text);
     }
     Atomics.store(this.control, 0, outcome);

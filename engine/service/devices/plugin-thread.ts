@@ -1,6 +1,13 @@
 import { Worker } from 'node:worker_threads';
 import { ZorbelError } from 'engine/protocol/error';
-import { type FromPlugin, Outcome, type PluginClass, PluginMemory, type PluginRequest } from './plugin-memory';
+import {
+  type FromPlugin,
+  Outcome,
+  type PluginClass,
+  PluginMemory,
+  type PluginRequest,
+  type WantedInput,
+} from './plugin-memory';
 
 /** How long all other devices wait for one stretch of samples, and for one of a plug-in that is late each time. */
 const kPatience = 500;
@@ -61,7 +68,7 @@ export class PluginThread {
   /** Samples that there are not are gaps. Answers what went wrong, if anything did. */
   fill(
     serial: string,
-    input: number,
+    input: WantedInput,
     out: Float32Array,
     firstSample: number,
     samplesPerSec: number,
@@ -93,10 +100,10 @@ export class PluginThread {
     return this.end === undefined && outcome !== Outcome.kAsked && outcome !== Outcome.kEnded;
   }
 
-  private ask(serial: string, input: number, count: number, firstSample: number, samplesPerSec: number): void {
+  private ask(serial: string, input: WantedInput, count: number, firstSample: number, samplesPerSec: number): void {
     const question = ++this.lastQuestion;
-    this.memory.ask(input, count, firstSample, samplesPerSec);
-    this.worker.postMessage({ kind: 'fill', serial });
+    this.memory.ask(count, firstSample, samplesPerSec);
+    this.worker.postMessage({ kind: 'fill', serial, input });
     if (this.memory.wait(this.patience) !== Outcome.kAsked) {
       this.patience = kPatience;
       return;

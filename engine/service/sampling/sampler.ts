@@ -156,7 +156,7 @@ export class Sampler {
       const isThere = this.rack.find(serial)?.state.isPresent;
       if (isThere && missingInputs.length === 0) continue;
       const message = isThere
-        ? `${withoutInputs(name, missingInputs)} The recording begins without it.`
+        ? `${withoutInputs(name, missingInputs)} The recording begins without ${missingInputs.length === 1 ? 'it' : 'them'}.`
         : `${name} is not there. The recording begins without it.`;
       const event = managerError(plan, { serial, name }, message, TMessageSeverity.kMessageWarn);
       store.raise(SysEventType.kOnDeviceManagerError, event);
