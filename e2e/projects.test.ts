@@ -146,18 +146,21 @@ test('recordings that a project from a backup does not know are offered once, an
   await app.stop();
 
   fs.copyFileSync(path.join(app.data, 'backup'), file);
-  fs.rmSync(path.join(folder, 'Recordings', 'Recording 1.vtxrec'));
+  const at = (name: string) => path.join(folder, 'Recordings', `${name}.vtxrec`);
+  fs.rmSync(at('Recording 1'));
+  fs.copyFileSync(at('Recording 2'), at('Recording 3'));
   await app.start();
-  await app.seeText('“Recording 2”');
+  await app.seeText('“Recording 2”, “Recording 3”');
   await app.picture('projects-from-backup');
   await app.click('Add to project', 'button');
+  await app.click('Continue', 'button'); // the dialog keeps the user from recording into one that the chart turns to meanwhile
   await app.seeText('1 block');
   await app.click('Remove from project', 'button');
   await app.loseText('Recording not loaded');
   const known = () => app.page.evaluate('__varn.project.recordings.recordingHolders.map(({ name }) => name)');
-  await app.until(async () => JSON.stringify(await known()) === '["Recording 2"]', 'one recording');
+  await app.until(async () => JSON.stringify(await known()) === '["Recording 2","Recording 3"]', 'the others');
   await app.stop();
   await app.start();
   await app.seeText('1 block');
-  expect([await known(), await app.page.$('[aria-label="Warning"]')]).toEqual([['Recording 2'], null]);
+  expect([await known(), await app.page.$('[aria-label="Warning"]')]).toEqual([['Recording 2', 'Recording 3'], null]);
 });

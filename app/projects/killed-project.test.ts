@@ -438,3 +438,21 @@ test('what left the project before a kill goes, unless it holds samples, as the 
   await reopen(folder);
   expect(getReports()).toEqual([]);
 });
+
+test('a deleted recording that the user takes out of the trash stays, also without samples', async () => {
+  const folder = path.join(getHost().facts.documents, 'trash');
+  const session = new WorkspaceProject(makeProjectFilePath(folder, 'Study'), true);
+  await session.init();
+  const id = 'Recordings/Recording 2.vtxrec';
+  await session.projectModel!.createSession();
+  await session.save();
+  fs.copyFileSync(path.join(folder, id), path.join(folder, 'copy'));
+  await session.projectModel!.uaDeleteSession(id);
+  await session.save();
+  await session.close({ isSaved: true });
+  expect(fs.existsSync(path.join(folder, id))).toBe(false);
+
+  fs.renameSync(path.join(folder, 'copy'), path.join(folder, id));
+  await reopen(folder);
+  expect(fs.existsSync(path.join(folder, id))).toBe(true);
+});

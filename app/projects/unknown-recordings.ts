@@ -7,12 +7,14 @@ import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { isOnlyProjectIn } from 'libs/varn-project/departed-recordings';
+import { getProject } from 'libs/varn-project/project-access';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
 import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { fullPathFromRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { when } from 'mobx';
+import { getHost } from 'shell/host/current-host';
 import type { StoredUndoHistory } from './stored-undo-history';
 
 const kTitle = localise('unknown-recordings.title', 'Recordings in the folder are not in the project');
@@ -54,21 +56,16 @@ function tell(project: ProjectImpl, ids: readonly string[]): void {
   });
 }
 
-/** What cannot be added now, as while something is being recorded, is offered again. */
+/** Several come in behind a dialog: else the chart would turn to each of them while the user works in it. What stays out is offered again. */
 async function add(project: ProjectImpl, ids: readonly string[]): Promise<void> {
   const options = { requireConfirmation: false, triggeredInIsolation: false, isTarvixStartingUp: false };
-  const folder = project.getProjectFolderPath();
-  for (const [index, id] of ids.entries()) {
-    const isRefused = await handleErrorAsync(
-      async () => {
-        await importRecordings([fullPathFromRecordingId(folder, id)], options);
-        return !project.mayHaveRecording(id);
-      },
-      { type: 'notify and log', id: kProjectErrorNotificationId, title: nameFromRecordingId(id) },
-    );
-    if (!isRefused) continue;
-    await when(() => !getAppModalAccess().active); // which says why
-    tell(project, ids.slice(index));
-    return;
-  }
+  const pathOf = (id: string) => fullPathFromRecordingId(project.getProjectFolderPath(), id);
+  await handleErrorAsync(() => importRecordings(ids.map(pathOf), options), {
+    type: 'notify and log',
+    id: kProjectErrorNotificationId,
+    title: kTitle,
+  });
+  await when(() => !getAppModalAccess().active);
+  const others = ids.filter(id => !project.mayHaveRecording(id) && getHost().exists(pathOf(id)));
+  if (others.length > 0 && getProject() === project) tell(project, others);
 }

@@ -9,12 +9,14 @@ import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state'
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { getProjectFolderPath, projectExists } from 'libs/varn-projects/projects-util';
+import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { whenFilesAreFree, withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
 import { observable, observableRef, runInAction } from 'mobx';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
@@ -208,7 +210,7 @@ export class WorkspaceProject {
       wishedNames.clear();
       this.projectStorage = undefined; // a later one would write what is left of the project
       this.actionsHistory?.commitAnyUnfinishedAction(true);
-      if (isSaved) await projectModel?.commitRecordingDeletions();
+      if (isSaved && projectModel && projectStorage) await trashDeleted(projectModel, projectStorage);
       await projectModel?.close();
     } finally {
       try {
@@ -413,6 +415,18 @@ export class WorkspaceProject {
     this.lastSave = done.catch(() => {});
     return done;
   }
+}
+
+/** From then on the project's file names none whose file is in the trash: one that the user takes out of there is his own. */
+async function trashDeleted(project: ProjectImpl, storage: ProjectStorage): Promise<void> {
+  const ids = [...project.recordingsToDelete].map(({ recordingId }) => recordingId);
+  await project.commitRecordingDeletions();
+  const left = ids.filter(id => getHost().exists(fullPathFromRecordingId(project.getProjectFolderPath(), id)));
+  if (left.length === ids.length) return;
+  await swallowErrors(async () => {
+    await storage.writeDepartedIds(left);
+    await storage.commit();
+  });
 }
 
 /** A holder opens its file when it is asked for the storage: only open ones are. */

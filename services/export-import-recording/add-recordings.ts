@@ -16,7 +16,12 @@ import type { Path } from 'shell/host/host';
 import { doAddRecordingsToProject, showCannotAddRecording } from './add-recording-modals';
 import { ConfirmAddRecordingViewModel, showConfirmAddRecording } from './confirm-add-recording';
 import { connectRecordingToProject } from './copy-file-task';
-import { getParentProject, getRecordingHolderInProject, getRecordingsInRecordingsFolder } from './parent-project';
+import {
+  getParentProject,
+  getRecordingHolderInProject,
+  getRecordingsInRecordingsFolder,
+  isUnknownInFolder,
+} from './parent-project';
 import { showRecordingAdded } from './recording-added';
 
 /** Resolves when it is decided what happens with the files, and that has begun. */
@@ -35,7 +40,8 @@ export async function addRecordings(sourceFiles: readonly Path[], options: Recor
   if (sourceFiles.length === 1 && (await openRecordingInParentProject(first, project, options)) === 'handled') return;
 
   const doAddRecordings = (target: FullProject) => doAddRecordingsToProject(requireFullProject(target), sourceFiles);
-  const clashes = getRecordingsInRecordingsFolder(project, sourceFiles);
+  const isInPlace = (file: Path) => project !== undefined && isUnknownInFolder(file, project);
+  const clashes = getRecordingsInRecordingsFolder(project, sourceFiles).filter(file => !isInPlace(file));
   if (project && !options.requireConfirmation && clashes.length === 0) {
     modals.dismissActiveModal(); // the list of projects, which would be in the way
     doAddRecordings(project);

@@ -101,6 +101,17 @@ test('the file of a recording that was deleted before its adding had ended stays
   uaAddRecordingToProject.mockClear();
 });
 
+test('one that lies in the folder of the project is added where it lies', async () => {
+  const file = path.join(recordings, 'Unknown.vtxrec');
+  await makeRecordingFile(file, '{}');
+  const task = new CopyFileTask(file, project);
+  await vi.waitFor(() => expect(task.isFinished).toBe(true));
+  expect(uaAddRecordingToProject.mock.calls).toEqual([['Recordings/Unknown.vtxrec', { isCopy: false }]]);
+  expect(fs.readdirSync(recordings)).toEqual(['Unknown.vtxrec']);
+  fs.rmSync(file);
+  uaAddRecordingToProject.mockClear();
+});
+
 test('a copy is opened when no commit is under way for which the window would stand still', async () => {
   await makeRecordingFile(source, '{}');
   let filesAreFree = () => {};

@@ -20,7 +20,7 @@ import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { HostError } from 'shell/host/host-error';
 import { copyDatabase, removeDatabase } from './copy-database';
-import { getRecordingHolderInProject, recordingIdOf } from './parent-project';
+import { getRecordingHolderInProject, isUnknownInFolder, recordingIdOf } from './parent-project';
 
 /** Copying is most of the work, as far as anybody sees. */
 const kProgressWhenCopied = 0.99;
@@ -51,7 +51,8 @@ export class CopyFileTask implements TaskSource {
   private async run(): Promise<void> {
     const { sourceFile, project } = this;
     try {
-      if (isVarnelRecordingFilePath(sourceFile)) await doImportVarnelRecordingFile(sourceFile, project);
+      if (isUnknownInFolder(sourceFile, project)) await connectRecordingToProject(sourceFile, project);
+      else if (isVarnelRecordingFilePath(sourceFile)) await doImportVarnelRecordingFile(sourceFile, project);
       else {
         await doCopyFile(sourceFile, project, () => {
           this.progress = kProgressWhenCopied;

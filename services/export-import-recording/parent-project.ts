@@ -1,6 +1,6 @@
 /** Which project a recording file belongs to, by the place where it lies. */
 import { getPath } from 'libs/file-utility/path';
-import { kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
+import { isRecordingFilePath, kCurrentProjectFileExtension } from 'libs/services-interfaces/files-interfaces';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projects/projects-util';
@@ -32,6 +32,12 @@ export const recordingIdOf = (recordingFile: Path, { path }: FullProject): strin
 
 export const getRecordingHolderInProject = (recordingFile: Path, project: FullProject): RecordingHolder | undefined =>
   project.recordings.getRecordingHolder(recordingIdOf(recordingFile, project));
+
+/** Nothing has to be copied: it becomes one of the project's recordings where it lies. */
+export const isUnknownInFolder = (recordingFile: Path, project: FullProject): boolean =>
+  isRecordingFilePath(recordingFile) &&
+  recordingIdOf(recordingFile, project) === `${kRecordingsFolderName}/${getPath().basename(recordingFile)}` &&
+  getRecordingHolderInProject(recordingFile, project) === undefined;
 
 /** Those of the files whose names are taken in the project's folder of recordings. */
 export function getRecordingsInRecordingsFolder(
