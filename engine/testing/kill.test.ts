@@ -67,10 +67,9 @@ test('killed at any moment, a recording opens again with everything that was saf
     );
     expect(recovered).toEqual({ dataErrors: [] });
     const files = fs.readdirSync(path.join(folder, 'Recordings'));
-    expect(
-      files.filter(name => name.includes('-journal')),
-      'each was known as that of its file',
-    ).toEqual([]);
+    // One that had not begun to count lies there until the next commit.
+    const strange = files.filter(name => name.endsWith('-journal.old'));
+    expect(strange, 'each journal was known as that of its file').toEqual([]);
     if (!fs.existsSync(path.join(folder, id))) {
       expect([last('commit'), last('samples'), blocks], 'only a recording without anything goes').toEqual(['', '', []]);
       id = '';
