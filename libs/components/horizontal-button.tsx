@@ -19,6 +19,8 @@ export interface HorizontalButtonProps
   text?: string;
   /** Such as "vki-tick". */
   icon?: string;
+  /** Beside the icon, in the accent colour: something else that a press does. */
+  secondIcon?: string | undefined;
   size?: ButtonSize;
   showSpinner?: boolean;
   /** Keeps room for the spinner, so that nothing moves when it comes and goes. */
@@ -37,6 +39,7 @@ export interface HorizontalButtonProps
 export function HorizontalButton({
   text,
   icon,
+  secondIcon,
   size,
   showSpinner,
   canShowSpinner,
@@ -100,6 +103,11 @@ export function HorizontalButton({
           )}
         </IconSlot>
       )}
+      {secondIcon && (
+        <SecondIconSlot style={{ width: iconFontSize, marginRight: gap }}>
+          <ButtonICON className={`vki ${secondIcon}`} fontSizeInPixels={iconFontSize} />
+        </SecondIconSlot>
+      )}
       {text && <Label style={{ lineHeight: `${lineHeight}px`, marginRight: roomAfter }}>{text}</Label>}
       {showDownArrow && (
         <>
@@ -120,6 +128,10 @@ const IconSlot = styled.span`
   display: inline-flex;
   flex: none;
   justify-content: center;
+`;
+
+const SecondIconSlot = styled(IconSlot)`
+  color: ${({ theme }) => theme.otherColor('accent')};
 `;
 
 const Label = styled.span`

@@ -148,6 +148,20 @@ test.each([true, false])(
   },
 );
 
+test('a dialog can be answered by key after a press beside it', async () => {
+  const answer = vi.fn();
+  renderInTheme(
+    <Dialog show>
+      <button type="button" ref={element => element?.focus()} onClick={answer}>
+        OK
+      </button>
+    </Dialog>,
+  );
+  await userEvent.click(screen.getByRole('dialog').parentElement?.previousElementSibling as Element);
+  await userEvent.keyboard('{Enter}');
+  expect(answer).toHaveBeenCalledOnce();
+});
+
 const Failing = () => {
   throw new TypeError('No signal');
 };

@@ -3,9 +3,9 @@
  * closes the topmost one, once for each press of the key, and no other part of the program gets that key. A press of the
  * mouse closes what it lies outside of, from the top down to the layer that it lies in.
  *
- * What opens for the user to answer gets the keyboard, also from another window of the program, and the press that opened it
- * does not take that away again. When it closes, the element that had the keyboard before gets it back. A layer that never
- * had it, as a hint, moves nothing.
+ * What opens for the user to answer gets the keyboard, also from another window of the program, and neither the press that
+ * opened it nor one beside it takes that away again. When it closes, the element that had the keyboard before gets it back. A
+ * layer that never had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { watchActsAtPress } from './acts-at-press';
@@ -166,8 +166,12 @@ class LayerStack {
     this.lastMousePress = event;
     const target = event.target as Node;
     this.settleBeside(target);
-    for (const { current } of this.layers.toReversed()) {
-      if (current.element()?.contains(target)) return;
+    for (const { current, tookKeyboard } of this.layers.toReversed()) {
+      if (current.element()?.contains(target)) {
+        // On the cover around a dialog, which can still be answered by key.
+        if (tookKeyboard && !current.box?.()?.contains(target)) event.preventDefault();
+        return;
+      }
       if (!current.anchor?.()?.contains(target)) current.close?.('outside-press', event);
     }
   };

@@ -166,15 +166,14 @@ export class ChannelsRegions implements InteractiveRegions {
   // What lies under the pointer
 
   getAnyRegionAt(x: number, y: LanesY): ReadonlyRegion | undefined {
-    const tickPos = this.blocksView.clientPixToTickPos(x);
+    return this.getRegionAtTickPos(this.blocksView.clientPixToTickPos(x), this.getRegionsAt(x, y));
+  }
+  private getRegionsAt(x: number, y: LanesY): readonly ReadonlyRegion[] {
     const lane = this.lanes.laneAtY(y);
-    const found = this.shownOf(this.regions.findRegionsAtPosition(tickPos));
-    if (lane === kAllLanes) return this.getRegionAtTickPos(tickPos, found);
+    const found = this.shownOf(this.regions.findRegionsAtPosition(this.blocksView.clientPixToTickPos(x)));
+    if (lane === kAllLanes) return found;
     const ids = lane ? signalIdsOf(lane) : [];
-    return this.getRegionAtTickPos(
-      tickPos,
-      found.filter(({ signalSet }) => signalSet.intersects(ids)),
-    );
+    return found.filter(({ signalSet }) => signalSet.intersects(ids));
   }
   /** Of several, the one with the edge that is closest. */
   getRegionAtTickPos(
@@ -309,16 +308,22 @@ export class ChannelsRegions implements InteractiveRegions {
     this.draggingRegion = undefined;
   }
 
-  /** The bar of the active region comes before all that lies under it. */
+  /**
+   * Any region is dragged by its edges, but only the active one as a whole: in the others the pointer selects. The bar of the active
+   * one comes before all that lies under it.
+   */
   findRegionDragHandle(x: number, y: LanesY): DraggingRegion | undefined {
-    const current = this.regions.currentRegion?.editable;
-    if (current && y !== kAllLanes && this.isAtDragBar(y)) {
-      const handle = this.getXOffsetWithinRegionHandle(current, x);
-      if (handle?.type === 'gripper') return { ...handle, region: current.clone() };
-    }
+    const active = this.regions.currentRegion?.editable;
+    const ofActive = active && this.getHandle(active, x);
+    if (ofActive?.type === 'gripper' && y !== kAllLanes && this.isAtDragBar(y)) return ofActive;
     const region = this.getAnyRegionAt(x, y)?.editable;
-    const handle = region && this.getXOffsetWithinRegionHandle(region, x);
-    return handle && { ...handle, region: region.clone() };
+    const closest = region && this.getHandle(region, x);
+    if (closest && closest.type !== 'gripper') return closest;
+    return active && this.getRegionsAt(x, y).includes(active) ? ofActive : undefined;
+  }
+  private getHandle(region: Region, x: number): DraggingRegion | undefined {
+    const hit = this.getXOffsetWithinRegionHandle(region, x);
+    return hit && { ...hit, region: region.clone() };
   }
   private isAtDragBar(y: number): boolean {
     const lane = this.lanes.laneAtY(y);

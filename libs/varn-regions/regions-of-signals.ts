@@ -2,6 +2,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalId, SignalIdSchema } from 'libs/chart-dataset/signal-id';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
+import { action } from 'mobx';
 import { z } from 'zod';
 import { getDatasetRegions } from './dataset-regions-access';
 import { Region } from './region';
@@ -50,7 +51,7 @@ export class RegionsOfSignals {
     };
   }
 
-  takeAway(dataset: Dataset): void {
+  @action takeAway(dataset: Dataset): void {
     const regions = getDatasetRegions(dataset);
     const removed: Region[] = [];
     for (const [regionId, ids] of this.signalsOfRegions) {
@@ -64,7 +65,7 @@ export class RegionsOfSignals {
     this.removed = removed;
   }
 
-  putBack(dataset: Dataset): void {
+  @action putBack(dataset: Dataset): void {
     const regions = getDatasetRegions(dataset);
     for (const removed of this.removed) {
       const region = removed.clone({ dataset });
@@ -83,3 +84,20 @@ export class RegionsOfSignals {
     }
   }
 }
+
+/**
+ * For signals that a step calculates into a lane: a region that has all that the lane showed, and is drawn over the whole of it,
+ * has them as well.
+ */
+export const extendRegionsOver = action(
+  (dataset: Dataset, shownBefore: readonly SignalId[], added: readonly Signal[]) => {
+    if (shownBefore.length === 0 || added.length === 0) return;
+    for (const region of getDatasetRegions(dataset).items) {
+      const { specificIds } = region.signalSet;
+      if (!specificIds || !shownBefore.every(id => region.signalSet.has(id))) continue;
+      const signalSet = new SignalSet([...specificIds, ...added.map(({ id }) => id)]);
+      signalSet.syncWithDataset(dataset);
+      region.setSignalSet(signalSet);
+    }
+  },
+);

@@ -405,6 +405,28 @@ describe('in the lanes', () => {
     expect(place(region)).toBe('0:300 to 0:1000');
   });
 
+  it('a drag inside a region that is not active selects, also where it overlaps others; the active one moves', () => {
+    const { lanes, addRegion } = chart;
+    const [covering, active] = [addRegion('a', at(0, 0), at(0, 1000)), addRegion('b', at(0, 400), at(0, 900))];
+    const y = lanes.lanes[0]!.internalTopPixel + 50;
+    const drag = (from: number, to: number) => {
+      const actor = lanes.beginDrag(from, y);
+      lanes.drag(to, y, { movementX: to - from, shiftKey: false });
+      lanes.endDrag();
+      const { leftTickPos, rightTickPos } = lanes.selection ?? {};
+      return [actor, leftTickPos?.offsetInBlock, rightTickPos?.offsetInBlock];
+    };
+    // The edge of the other one is closer to where the first drag begins.
+    expect(drag(82, 72)).toEqual(['channels-regions-gripper', undefined, undefined]);
+    expect(place(active)).toBe('0:300 to 0:800');
+    expect([drag(10, 25), regions.currentRegionId]).toEqual([[undefined, 100, 250], undefined]);
+    expect([drag(50, 60), place(covering), place(active)]).toEqual([
+      [undefined, 500, 600],
+      '0:0 to 0:1000',
+      '0:300 to 0:800',
+    ]);
+  });
+
   it('a region that is dragged into a block with another rate lasts as long as before', () => {
     const { lanes, dataset, addRegion } = chart;
     vi.spyOn(dataset.datasetSys, 'secsPerTick').mockImplementation(block => (block === 0 ? 0.001 : 0.00025));

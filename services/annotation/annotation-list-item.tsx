@@ -16,6 +16,7 @@ import { kUntitledAnnotationText } from 'libs/varn-annotations/annotation-texts'
 import type { StandardAnnotations } from 'libs/varn-annotations/standard-annotations';
 import { observer } from 'mobx-react-lite';
 import { useEffect, useRef } from 'react';
+import { beginNaming } from './annotation-properties';
 import type { NavigateToAnnotation } from './annotations-list-model';
 
 export const kAnnotationRowHeight = 'normal';
@@ -52,6 +53,7 @@ export const AnnotationListItem = observer(function AnnotationListItem(props: An
           annotations.setActive(annotation);
           onNavigateToAnnotation?.(annotation);
         }}
+        onDoubleClick={({ currentTarget }) => beginNaming(currentTarget.ownerDocument)}
       >
         <ListIconCell
           iconID={source === 'stimulator' ? 'vki-annotation-stimulator' : 'vki-annotation-fill'}

@@ -4,6 +4,7 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { convertToUITag, makeTag, offerTags } from 'libs/chart-dataset/tags';
 import { getAllColorSelectorColors } from 'libs/color/colors';
 import { ColorPicker } from 'libs/components/colors/color-picker';
+import { focusForTyping } from 'libs/components/focus-in-layers';
 import { FocusInput } from 'libs/components/focus-input';
 import { Row, RowLabel, Rows, RowValue, TopRowLabel } from 'libs/components/forms/form-rows';
 import { SelectDropdown } from 'libs/components/select-dropdown';
@@ -83,6 +84,14 @@ interface RowProps {
   annotation: Annotation;
 }
 
+const kNameFieldId = 'name-of-annotation';
+
+/** Whose properties are shown. */
+export function beginNaming(page: Document): void {
+  const field = page.getElementById(kNameFieldId);
+  if (field) focusForTyping(field);
+}
+
 const NameRow = observer(function NameRow({ annotation }: RowProps) {
   const { name, createdDate = '' } = annotation;
   const isJustMade = !name && Date.now() - Date.parse(createdDate) < kJustMadeMs;
@@ -92,6 +101,7 @@ const NameRow = observer(function NameRow({ annotation }: RowProps) {
       <RowLabel as="span">{localise('annotation-properties.namerow.label', 'Name:')}</RowLabel>
       <RowValue>
         <FocusInput
+          id={kNameFieldId}
           ariaLabel={label}
           placeholder={label}
           isPrompt

@@ -141,6 +141,34 @@ it('the list shows each recording with its annotations, chooses one, and steps w
   expect(document.activeElement, 'the one that is active now').toBe(row('Grip'));
 });
 
+it('a double click in the list begins to name the annotation, and one on a button of the row does not', async () => {
+  add('', 500);
+  const model = new AnnotationsListModel();
+  cast<{ project: unknown }>(model).project = { recordings: { allRecordings: [chart.recording] }, timeDisplayMode: 2 };
+  const access = {
+    get activeEditAnnotation() {
+      return chart.annotations.active;
+    },
+    tagSuggestions: [],
+    navigateToAnnotation: () => {},
+  };
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 }); // not just made
+  renderInTheme(
+    <>
+      <AnnotationsList model={model} />
+      <AnnotationProperties model={{ state: new ViewStateWithPreview(access) }} />
+    </>,
+  );
+  const row = screen.getByLabelText('Untitled annotation');
+  await userEvent.click(row);
+  await userEvent.dblClick(within(row).getByTitle('Jump to annotation in recording'));
+  expect(document.activeElement).not.toBe(screen.getByLabelText('Annotation name'));
+  await userEvent.dblClick(row);
+  await userEvent.keyboard('start of exercise{Enter}');
+  expect(chart.annotations.active?.name).toBe('start of exercise');
+  vi.useRealTimers();
+});
+
 it('presets are made, named and given keys in their dialog', async () => {
   const model = new AnnotationPresetsProjectModel();
   renderInTheme(<AnnotationPresetsModal model={model} />);

@@ -206,6 +206,13 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
     if (!shown || shown.isRecording || shown.isWaitingForSearch || findUserOfUnits(shown)) return [];
     return this.findStimulatorModel(shown)?.devices.protocolsToStart ?? [];
   }
+  /** In words. Nothing when all would stay silent. */
+  get whatStartStimulates(): string | undefined {
+    const felt = this.protocolsToStart.filter(({ isActive, silence }) => isActive && !silence);
+    if (felt.length === 0) return undefined;
+    const names = felt.map(({ name }) => name).join(', ');
+    return localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', names);
+  }
   isOfShownRecording({ recording }: { recording: Recording }): boolean {
     return recording.id === getActiveRecording(this.project)?.id;
   }

@@ -10,7 +10,7 @@ import type { SamplingButtonVM } from './sampling-button-vm';
 
 /** For a recording without data. Its button is that of the toolbar, in words. */
 export const PressStartStep = observer(function PressStartStep({ vm }: { vm: SamplingButtonVM }) {
-  const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
+  const { icon, iconColor, secondIcon, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
   return (
     <EmptyPageStep
       icon={icon}
@@ -23,6 +23,7 @@ export const PressStartStep = observer(function PressStartStep({ vm }: { vm: Sam
     >
       <StandardButton
         {...kOncePerGesture}
+        secondIcon={secondIcon}
         text={text}
         title={titleText}
         disabled={disabled}

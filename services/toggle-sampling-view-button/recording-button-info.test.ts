@@ -12,6 +12,7 @@ const ready = {
   searchStatus: 'succeeded' as 'started' | 'succeeded' | 'failed',
   hasDevices: true,
   isRecording: false,
+  whatStartStimulates: undefined as string | undefined,
 };
 
 const running = { samplingState: SamplingState.kRunning, isRecording: true };
@@ -19,6 +20,7 @@ const { kStartRecording: startRecording, kStopRecording: stopRecording } = texts
 
 test.each<[string, Partial<typeof ready>, string, string, string | undefined]>([
   ['idle', {}, 'Start', startRecording, undefined],
+  ['stimulates', { whatStartStimulates: 'Start will …' }, 'Start', `${startRecording}\nStart will …`, undefined],
   ['searching', { searchStatus: 'started', hasDevices: false }, 'Start', startRecording, 'the search for recording'],
   ['no unit', { hasDevices: false }, 'Start', startRecording, texts.kDisabledReasonNoAttachedDevices],
   ['in use', { anyDeviceInUseByAnotherRecording: true }, 'Start', startRecording, 'another recording'],

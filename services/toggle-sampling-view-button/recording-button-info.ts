@@ -24,6 +24,8 @@ export const kStopSamplingRequestInProgress = localise('sampling-button.disabled
 export interface RecordingButtonInfo {
   icon: string;
   iconColor: string;
+  /** Shows that a press stimulates. */
+  secondIcon?: string | undefined;
   titleText: string;
   text: string;
   disabled: boolean;
@@ -35,9 +37,13 @@ const kFlashingRecordIcon = `${kRecordIcon} vki-flash-1hz`;
 
 /** What the button says and whether it can be pressed. A run can always be stopped, whatever has become of its devices. */
 export function getRecordingButtonInfo(vm: SamplingButtonVM): RecordingButtonInfo {
-  const { isMonitoring } = vm;
+  const { isMonitoring, whatStartStimulates } = vm;
   const theme = getActiveTheme();
-  const start = { titleText: kStartRecording, text: isMonitoring ? kStartRecording : kCommonTxtGeneralStart };
+  const start = {
+    titleText: whatStartStimulates ? `${kStartRecording}\n${whatStartStimulates}` : kStartRecording,
+    text: isMonitoring ? kStartRecording : kCommonTxtGeneralStart,
+    secondIcon: whatStartStimulates && 'vki-annotation-stimulator',
+  };
   const stop = {
     titleText: kStopRecording,
     text: vm.scheduleEnabled && vm.recording.isRecording ? kStopRecording : kCommonTxtGeneralStop,

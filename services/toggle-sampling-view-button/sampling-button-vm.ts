@@ -3,6 +3,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import { findUserOfUnits, isBeingLeft, isStartWaiting } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { SamplingState } from 'libs/varn-recordings/sampling-state';
+import { getStimulatorViewAccess } from 'services/stimulator-view/util/stimulator-model-access';
 
 /** What the sampling button reads of a recording. It holds nothing else, so a new one may be made whenever one is needed. */
 export class SamplingButtonVM {
@@ -28,6 +29,11 @@ export class SamplingButtonVM {
   }
   get isMonitoring(): boolean {
     return this.recording.deviceManager.isMonitoring;
+  }
+  /** What the user has to know of before a press on "Start", in words. */
+  get whatStartStimulates(): string | undefined {
+    const project = getProject();
+    return project && getStimulatorViewAccess(project)?.whatStartStimulates;
   }
   get searchStatus(): 'started' | 'succeeded' | 'failed' | undefined {
     return this.recording.devicesRef?.searchStatus.type;

@@ -31,7 +31,7 @@ interface StartSamplingButtonProps {
 
 /** Starts and stops the sampling of a recording. */
 export const StartSamplingButton = observer(function StartSamplingButton({ vm, className }: StartSamplingButtonProps) {
-  const { icon, iconColor, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
+  const { icon, iconColor, secondIcon, titleText, text, disabled, disabledReason } = getRecordingButtonInfo(vm);
   // Nothing else in the window may stop the stimuli.
   const stopsStimuli =
     vm.recording.isRecording && findStimulatorModel(vm.recording)?.devices.anyProtocolsAreStimulating;
@@ -47,11 +47,12 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         title={titleText}
         icon={isShownWithIcon ? icon : undefined}
         iconColor={isShownWithIcon ? iconColor : undefined}
+        secondIcon={secondIcon}
         disabled={disabled}
         disabledReason={disabledReason}
         text={text}
         straightRightEdge
-        style={{ minWidth: 74 }}
+        style={{ minWidth: 96 }}
         onClick={press => void startOrStop(vm.recording, one => one.toggleRecording(), pressedAt(press.nativeEvent))}
       />
     </Wrapper>

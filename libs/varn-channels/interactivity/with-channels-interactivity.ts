@@ -119,9 +119,12 @@ export const withChannelsInteractivity =
 
       @action doubleClick(x: number, y: number): void {
         if (!this.dataLaneAt(y) || this.isInMonitoringBlock(x)) return;
-        const { annotations, displayConfig, regions } = this;
-        if (canChangeRegions && displayConfig.showRegions && regions?.getAnyRegionAt(x, y)) regions.onDoubleClick(x, y);
-        else if (canChangeAnnotations) annotations?.doubleClick(x, y);
+        if (this.getRegionToOpen(x, y)) this.regions?.onDoubleClick(x, y);
+        else if (canChangeAnnotations) this.annotations?.doubleClick(x, y);
+      }
+      /** By a double click. */
+      getRegionToOpen(x: number, y: number): object | undefined {
+        return canChangeRegions && this.displayConfig.showRegions ? this.regions?.getAnyRegionAt(x, y) : undefined;
       }
 
       @userAction uaAutoscaleAllChannels() {

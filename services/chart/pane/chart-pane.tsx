@@ -78,7 +78,7 @@ export const ChartPane = observer(function ChartPane(props: ChartPaneProps) {
                 <BlockHeaders channels={lanes} />
                 {lanes.events?.state && <EventsRenderer eventsModel={lanes.events.state as EventsModel} />}
               </DataPlace>
-              <PointerPlace left={headerWidth} scrollLanes={deltaY => layout.onMouseWheel(deltaY)}>
+              <PointerPlace lanes={lanes} left={headerWidth} scrollLanes={deltaY => layout.onMouseWheel(deltaY)}>
                 <FillingLayer channels={lanes}>
                   <SelectionDuration lanes={lanes} />
                   {lanes.annotations && <AnnotationLines lanes={lanes} model={lanes.annotations} />}
@@ -192,7 +192,7 @@ function zoom(
   else blocksView.scrollable?.uaHorizontalZoomOut();
 }
 
-interface PointerPlaceProps {
+interface PointerPlaceProps extends LanesProps {
   /** In pixels. */
   left: number;
   scrollLanes(deltaY: number): void;
@@ -202,11 +202,11 @@ interface PointerPlaceProps {
 
 const PointerPlace = dragResponder()(
   Object.assign(
-    ({ left, scrollLanes, style, children }: PointerPlaceProps) => (
+    ({ lanes, left, scrollLanes, style, children }: PointerPlaceProps) => (
       <PointerArea
         style={{ ...style, left }}
         onWheel={event => event.ctrlKey && scrollLanes(event.deltaY)}
-        {...hoverHelp(LaneHelpContent)}
+        {...hoverHelp(<LaneHelpContent lanes={lanes} />)}
       >
         {children}
       </PointerArea>

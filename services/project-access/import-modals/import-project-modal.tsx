@@ -52,7 +52,11 @@ const ImportProject = observer(function ImportProject({ model }: ImportProps) {
         <ImportModalLayout
           icon="tick"
           title={localise('import-modal.complete.title', 'The project was imported')}
-          details={localise('import-modal.complete.details', '“${0}” opens now.', getProjectNameFromPath(projectPath))}
+          details={localise(
+            'import-modal.complete.details',
+            '“${0}” opens when you continue.',
+            getProjectNameFromPath(projectPath),
+          )}
           buttons={<DismissFinishedTaskButton model={model} afterDismiss={() => model.switchToImportedProject()} />}
         />
       );

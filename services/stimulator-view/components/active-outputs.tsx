@@ -23,7 +23,7 @@ export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?
   const names = model.stimulatingProtocols.map(one =>
     model.isOfShownRecording(one) ? one.name : `${one.name} (${one.recording.name})`,
   );
-  const next = model.protocolsToStart.filter(({ isActive, silence }) => isActive && !silence).map(({ name }) => name);
+  const next = model.whatStartStimulates;
   const silent = model.protocolsToStart.flatMap(describeSilence);
   return (
     <>
@@ -32,9 +32,9 @@ export const ActiveOutputs = observer(function ActiveOutputs({ model }: { model?
           {localise('stimulator-active-outputs.text', 'Stimulating: ${0}', names.join(', '))}
         </Protocols>
       )}
-      {next.length > 0 && (
+      {next && (
         <Protocols title={kTitleBefore} onClick={() => model.showStimulator()}>
-          {localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', next.join(', '))}
+          {next}
         </Protocols>
       )}
       {silent.length > 0 && (

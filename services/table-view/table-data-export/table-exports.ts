@@ -30,7 +30,7 @@ export const kTableExportText: Readonly<Record<TableExport, { short: string; lon
     short: localise('table-exports.flattened.short', 'Export table with one value per row'),
     long: localise(
       'table-exports.flattened.long',
-      'For analysis by scripts: one row for each value, with its group, subject, recording, region, signal and calculation.',
+      'For analysis by scripts: one row for each value, with its group, subject, recording, region, signal and calculation. The first block has the number 0.',
     ),
   },
 };

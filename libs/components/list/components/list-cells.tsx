@@ -209,6 +209,7 @@ export function ListButtonCell({ content, rightMargin, ...rest }: ListButtonCell
       cellStyle={{ ...kListButtonCellStyle, padding }}
       style={{ color: theme.textColor(2) }}
       onClick={event => event.stopPropagation()}
+      onDoubleClick={event => event.stopPropagation()}
     >
       {content}
     </ListCell>

@@ -15,18 +15,29 @@ import { observer } from 'mobx-react-lite';
 import { type MouseEvent, type ReactNode, useRef } from 'react';
 import { yIsInSeparatorHitzone } from './separator-hitzone-detection';
 import { SignalsInfoPopover } from './signals-info/signals-info-popover';
+import { useComputed } from './use-computed';
 import { withLanesEvents } from './with-lanes-events';
 
-export const LaneHelpContent = (
-  <HelpContent
-    title="Chart View"
-    content={[
-      { icon: 'drag-horizontal', shortcut: 'ctrl', content: 'Drag to scroll through the data.' },
-      { icon: 'scrollwheel-5', content: 'Mouse wheel to zoom around the data.' },
-      { icon: 'doubleclick', content: 'Double click to add an annotation.' },
-    ]}
-  />
-);
+/** Says what the gestures do where the pointer is. */
+export const LaneHelpContent = observer(function LaneHelpContent({ lanes }: { lanes: LaidOutChannels }) {
+  const opensRegion = useComputed(lanes, ({ blocksView: { cursorPosition } }) => {
+    const { x, y } = cursorPosition;
+    return hasChannelsInteractivity(lanes) && lanes.getRegionToOpen(x, y) !== undefined;
+  });
+  return (
+    <HelpContent
+      title="Chart View"
+      content={[
+        { icon: 'drag-horizontal', shortcut: 'ctrl', content: 'Drag to scroll through the data.' },
+        { icon: 'scrollwheel-5', content: 'Mouse wheel to zoom around the data.' },
+        {
+          icon: 'doubleclick',
+          content: opensRegion ? 'Double click to edit the region.' : 'Double click to add an annotation.',
+        },
+      ]}
+    />
+  );
+});
 
 interface InteractiveLanesElementsProps {
   channels: LaidOutChannels;
