@@ -119,5 +119,9 @@ test('moments are marked while recording, edited afterwards, and there when the 
   await app.picture('annotations-again');
   await app.menu('Setup', 'Preset Annotations...');
   await app.seeText('Ctrl');
+  // Also where a list shows its signals
+  const signals = await (await app.page.waitForSelector('[data-preset] select'))?.boundingBox();
+  await app.page.mouse.click(signals!.x + 20, signals!.y + 8, { count: 2 });
+  await app.page.waitForSelector('[data-preset] input');
   await app.click('Continue', 'button');
 }, 300_000);

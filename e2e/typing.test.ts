@@ -109,3 +109,73 @@ test('a device that comes or goes with its signals moves no field away from unde
   await app.seeText('Connect a recording unit');
   expect(await heights()).toEqual(withSignals);
 });
+
+test('whatever was corrected while recording, the next keys mark it again', async () => {
+  const app = await startApp();
+  const { page } = app;
+  const annotations = `__varn.project.getProjectModelById('Annotations')`;
+  await page.waitForFunction(`__varn.project?.recordings.openedRecordings.at(-1)?.canSample`);
+  await page.evaluate(`(presets => {
+    for (const eventCode of ['B', '3']) {
+      presets.addNewPreset();
+      const index = presets.presetAnnotationsData.length - 1;
+      presets.updateAnnotationName('Mark ' + eventCode, index);
+      presets.updateKeyState({ eventCode, eventKeyModifier: 0, isShortcutKey: false, isNoModifier: true });
+      presets.setPresetKeys(index);
+    }
+  })(__varn.project.getProjectModelById('Annotation Presets Service Manager'))`);
+  await app.menu('View', 'Annotations');
+  await app.click('Recording name');
+  await app.press('Control+KeyA');
+  await app.type('Session');
+  await app.press('Enter');
+  await app.press('Control+Space');
+  await page.waitForFunction(`${annotations}.canAddNextAnnotation()`);
+  const names = () =>
+    page.evaluate(`${annotations}.list.orderedAnnotations.map(({ name }) => name)`) as Promise<string[]>;
+  let expected = 0;
+  const mark = async () => {
+    await app.press('KeyB');
+    await app.press('Digit3');
+    expected += 2;
+    await expect.poll(names).toHaveLength(expected);
+  };
+  await mark();
+
+  await app.click('Subject name');
+  await app.type('anna');
+  await app.press('Enter');
+  await mark();
+
+  await app.click('Mark B', 'listitem');
+  await app.click('Annotation name', 'textbox');
+  await app.press('Control+KeyA');
+  await app.type('First');
+  await app.press('Enter');
+  await mark();
+
+  await page.click('[aria-label="Annotation"] [role="combobox"]');
+  await app.type('late');
+  await app.press('Enter');
+  await mark();
+
+  await page.click('[aria-label="Annotation"] [role="combobox"]');
+  await app.type('wet');
+  await app.press('Tab');
+  await app.click('Remove tag wet', 'button');
+  await mark();
+
+  await app.click('Time from the start of the block');
+  await app.press('End');
+  await app.type('2');
+  await app.press('Enter');
+  await mark();
+
+  await app.press('Control+Space');
+  const first = `${annotations}.list.orderedAnnotations.find(({ name }) => name === 'First')`;
+  expect(
+    await page.evaluate(`(({ tags, secondsFromStartOfBlock }, { name, dataset }) => [
+      tags.map(({ name }) => name), Math.round(secondsFromStartOfBlock * 1000) % 10, name, dataset.subjects.allChannelsSubject.name,
+    ])(${first}, __varn.project.recordings.openedRecordings.at(-1))`),
+  ).toEqual([['late'], 2, 'Session', 'anna']);
+});

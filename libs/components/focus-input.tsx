@@ -96,7 +96,9 @@ export function TypedField({ typed, ...props }: TypedFieldProps) {
         onFocus={props.onFocus}
         onKeyDown={event => {
           props.onKeyDown?.(event);
-          if (event.key === 'Enter' && !event.defaultPrevented) typed.handOver();
+          if (event.key !== 'Enter' || event.defaultPrevented) return;
+          typed.finish(event);
+          if (props.isInvalid) event.stopPropagation(); // some owners have taken, and refused, each key
         }}
         onMouseDown={event => {
           props.onMouseDown?.(event);

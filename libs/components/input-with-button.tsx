@@ -94,8 +94,9 @@ export function InputWithButton(props: InputWithButtonProps) {
 
   // The key that answers a popup comes up here when the focus is back.
   const isEnterDown = useRef(false);
-  const lookForSpecialKeys = (event: KeyboardEvent) => {
+  const lookForSpecialKeys = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === 'Enter') {
+      if (isEnterDown.current) event.currentTarget.blur();
       if (isEnterDown.current && !applyButtonShouldBeDisabled) applyButtonWasPressed();
       isEnterDown.current = false;
     }
@@ -122,6 +123,7 @@ export function InputWithButton(props: InputWithButtonProps) {
           onChange={event => inputFieldValueDidChange(event.target.value)}
           onKeyDown={event => {
             isEnterDown.current = event.key === 'Enter';
+            if (isEnterDown.current) event.stopPropagation(); // the field is left when it comes up
           }}
           onKeyUp={lookForSpecialKeys}
         />

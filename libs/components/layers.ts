@@ -11,6 +11,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { watchActsAtPress } from './acts-at-press';
 import { watchDoubleClicks } from './double-clicks';
 import { watchFingerDrags } from './finger-drags';
+import { watchFinishedTyping } from './finished-typing';
 import { constrainTab } from './focus-in-layers';
 import { settleTyping } from './settle-typing';
 import { watchUnseenButtons } from './unseen-buttons';
@@ -61,6 +62,7 @@ class LayerStack {
     watchDoubleClicks(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
     watchActsAtPress(page);
     watchFingerDrags(page);
+    watchFinishedTyping(page, field => this.layers.some(({ current }) => current.element()?.contains(field)));
     page.addEventListener('mousedown', this.pressMouse, true);
   }
 

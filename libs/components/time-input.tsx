@@ -44,12 +44,15 @@ function TimeInput(props: TimeInputProps) {
   const [isEdited, setIsEdited] = useState(false);
   const [cursor, setCursor] = useState<DigitPlace>();
 
-  // A new value takes the place of whatever was typed.
-  if (!Object.is(valueInSeconds, shownValue)) {
-    setShownValue(valueInSeconds);
+  const showOwners = () => {
     setSegments(segmentsFromSeconds(valueInSeconds));
     setIsNegative(valueInSeconds < 0);
     setIsEdited(false);
+  };
+  // A new value takes the place of whatever was typed.
+  if (!Object.is(valueInSeconds, shownValue)) {
+    setShownValue(valueInSeconds);
+    showOwners();
   }
 
   const hasNews = useRef(false);
@@ -72,8 +75,9 @@ function TimeInput(props: TimeInputProps) {
 
   const press = (event: KeyboardEvent) => {
     const { key } = event;
-    // As in every field: with these one commands the program, and may have to stop something.
-    if (event.ctrlKey || event.altKey || event.metaKey || /^F\d/.test(key)) return;
+    if (key === 'Escape') showOwners();
+    // As in every field: with these one commands the program, and may have to stop something, or is done with the field.
+    if (event.ctrlKey || event.altKey || event.metaKey || /^(F\d+|Enter|Escape|Tab)$/.test(key)) return;
     event.stopPropagation(); // shortcuts may be made of the same keys
     if (key === '-') setSign(true);
     else if (key === '+' || key === '=') setSign(false);

@@ -37,6 +37,8 @@ export interface TypedText {
   readonly refusal: string | undefined;
   type(text: string): void;
   handOver(): void;
+  /** For Enter. With what is refused, the field keeps the key to itself, and with it the keyboard: the text has to be corrected. */
+  finish(event: { stopPropagation(): void }): void;
   /** Hands over as well; then the field shows the owner's value in the owner's words. */
   leave(): void;
   /** Gives up what was typed. */
@@ -49,11 +51,16 @@ type Typed =
   | { state: 'handed over'; text: string }
   | { state: 'refused'; text: string; refusal: string };
 
-/** Those that hold text which is not handed over yet. */
-const unfinished = new Set<object>();
+/** Those that hold text which is not handed over yet, with what gives it up. */
+const unfinished = new Map<object, () => void>();
 
 /** Whoever would put something else in place of what the window shows lets its user finish. */
 export const isSomethingTyped = (): boolean => unfinished.size > 0;
+
+/** For who leaves a field without meaning what stands there. */
+export const giveUpTyping = (): void => {
+  for (const giveUp of [...unfinished.values()]) giveUp();
+};
 
 /**
  * What stands in a field. Cells that are pasted bring tabs, and texts bring blanks that do not break: a name with one looks like
@@ -75,7 +82,7 @@ export function useTypedText(options: TypedTextOptions): TypedText {
 
   const keep = (next: Typed | undefined) => {
     typed.current = next;
-    if (next?.state === 'typed') unfinished.add(typed);
+    if (next?.state === 'typed') unfinished.set(typed, giveUp);
     else unfinished.delete(typed);
   };
   const change = (next: Typed | undefined, later?: () => void, delayMs = kCommitDelayMs) => {
@@ -88,6 +95,9 @@ export function useTypedText(options: TypedTextOptions): TypedText {
     heard.current = undefined;
     if (typed.current) change(undefined);
   };
+
+  // What is handed over at pauses is half taken already: the rest follows as the field is left.
+  const giveUp = () => latest.current.handsOverAtPause || drop();
 
   const settle = (hasAnswer: boolean) => {
     heard.current = undefined;
@@ -148,6 +158,10 @@ export function useTypedText(options: TypedTextOptions): TypedText {
       else change({ state: 'typed', text, give }, options.handsOverAtPause ? handOver : undefined);
     },
     handOver,
+    finish(event) {
+      handOver();
+      if (typed.current?.state === 'refused') event.stopPropagation();
+    },
     leave() {
       handOver();
       // A turn later, as an owner in another window answers late, and the old value would flash.

@@ -77,7 +77,10 @@ export const withAutocomplete =
 
       return (
         <Box
-          onKeyDown={event => press(event, { count: offered.length, takeHighlighted, commit })}
+          onKeyDown={event => {
+            press(event, { count: offered.length, takeHighlighted, commit });
+            if (event.key === 'Enter' && typed.state === 'typed') event.stopPropagation(); // the next one commits
+          }}
           onKeyUp={event => release(event, isShown)}
           onBlur={leave}
         >

@@ -258,6 +258,10 @@ const EditedKeys = observer(function EditedKeys({ preset, index, model }: EntryP
 const WideSelect = styled(SelectDropdown)`
   width: 100%;
   min-width: 0;
+
+  &:disabled {
+    pointer-events: none; /* it would keep the mouse from its row */
+  }
 `;
 
 const KeysBox = styled.button`

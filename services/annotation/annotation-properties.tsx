@@ -108,8 +108,6 @@ const NameRow = observer(function NameRow({ annotation }: RowProps) {
           autoFocus={isJustMade}
           initialValue={name}
           onValueCommitted={text => canStillChange(annotation) && annotation.uaSetName(text)}
-          // The next keys may be those of presets.
-          onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
         />
       </RowValue>
     </Row>

@@ -195,13 +195,15 @@ test('recordings that had one name after another get it back in their turn when 
   expect(names()).toEqual(['Rat 1', 'Rat 2']);
 });
 
-test('the field of the name keeps its focus when the recording gets it, and says which names cannot be used', async () => {
+test('the field of the name gives the keyboard back once the recording has it, and says which names cannot be used', async () => {
   renderInTheme(<RecordingPropertiesView model={model} />);
   const field = screen.getByLabelText<HTMLInputElement>('Recording name');
   field.focus();
   await type(field, 'Rat');
   await enter(field);
   await vi.waitFor(() => expect(recording.name).toBe('Rat'));
+  expect(document.activeElement).not.toBe(field);
+  field.focus();
   await type(field, 'Rat/1');
   await enter(field);
   expect(screen.getByRole('alert').textContent).toMatch(/^Recording name cannot start with a \./);

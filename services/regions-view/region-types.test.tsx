@@ -222,8 +222,8 @@ test('a type is chosen, or a new one is named', async () => {
   await userEvent.selectOptions(list, kNewType);
   expect(choose.mock.calls).toEqual([[kNewType]]);
   rerender(picker(kNewType, kNoType));
+  name.mockImplementation(() => rerender(picker('1', 'Work')));
   await userEvent.type(screen.getByPlaceholderText('Define the region type'), ' Rest\u00a0{Enter}');
   expect(name.mock.calls).toEqual([['Rest']]);
-  rerender(picker('1', 'Work'));
   expect(document.activeElement).toBe(screen.getByTestId('region-type-dropdown'));
 });

@@ -64,6 +64,18 @@ test('a field shows what its owner has, while it is typed in as well', async () 
   expect(await textOf('Undoable')).toBe('Rest');
 });
 
+test('a finished field gives the keyboard back, and Tab goes on from there', async () => {
+  await click('Undoable', 3);
+  await page.keyboard.type('Work');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('ab');
+  expect([await textOf('Undoable'), await focused()]).toEqual(['Work', 'BODY']);
+  await page.keyboard.press('Tab');
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Undo');
+  await click('Remove tag rat');
+  expect(await focused()).toBe('BODY');
+});
+
 test('a key that is held, or a double click, is one command', async () => {
   const says = () => page.$eval('[aria-label="Start and stop"]', button => button.textContent);
   await click('Start and stop', 2);

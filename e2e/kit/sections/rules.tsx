@@ -154,7 +154,7 @@ const Views = () => (
 export default function Rules() {
   return (
     <>
-      <Rule says="What was typed is handed over once. Then the field shows what its owner has; what is refused stays, marked, and holds nobody back.">
+      <Rule says="What was typed is handed over once. Then the field shows what its owner has; what is refused stays, marked, and holds nobody back. Enter and Escape give the keyboard back.">
         <Fields />
       </Rule>
       <Rule says="One gesture is one command. What opens by itself costs no press, nor does a button that is busy for a moment.">

@@ -136,7 +136,8 @@ export function TagsEditor(props: TagsEditorProps) {
   return (
     <Editor
       data-focused={focused || undefined}
-      onClick={event => event.target !== document.activeElement && field.current?.focus()}
+      // Who removes a tag does not mean to type one.
+      onClick={({ target }) => !(target as Element).closest('button') && field.current?.focus()}
     >
       {tags.map(({ name, icon }, index) => (
         <TagComponent

@@ -78,6 +78,7 @@ const QuickAdd = observer(function QuickAdd({ model }: { model: AnnotationsProje
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, repeat, altKey, ctrlKey, metaKey, shiftKey } = event;
+    if (key === 'Enter') event.stopPropagation(); // the next name can be typed at once
     if (key === 'Enter' && !repeat) add(event);
     if (key !== 'F4' || altKey || ctrlKey || metaKey || shiftKey) return;
     // The menu would do so a little later, when the next name may have been begun.

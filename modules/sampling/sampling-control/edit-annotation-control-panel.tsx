@@ -46,8 +46,6 @@ export const EditAnnotationControlPanel = observer(function EditAnnotationContro
           isPrompt
           initialValue={annotation.name}
           onValueCommitted={name => annotations?.contains(annotation.id) && void annotation.uaSetName(name)}
-          // The next keys may be those of presets.
-          onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
         />
       </Line>
     </Panel>

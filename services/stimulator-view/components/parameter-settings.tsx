@@ -117,9 +117,9 @@ const IncrementInput = observer(function IncrementInput({
       errorMessageContent={typed.refusal}
       onChange={({ target }) => typed.type(target.value)}
       onBlur={typed.leave}
-      onKeyDown={({ key }) => {
-        if (key === 'Enter') typed.handOver();
-        if (key === 'Escape') typed.drop();
+      onKeyDown={event => {
+        if (event.key === 'Enter') typed.finish(event);
+        if (event.key === 'Escape') typed.drop();
       }}
     />
   );

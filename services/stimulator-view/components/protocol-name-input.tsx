@@ -41,7 +41,7 @@ export const ProtocolNameInput = observer(function ProtocolNameInput({
           : undefined
       }
       onChange={({ target }) => typed.type(target.value)}
-      onKeyDown={({ key }) => key === 'Enter' && typed.handOver()}
+      onKeyDown={event => event.key === 'Enter' && typed.finish(event)}
       onBlur={() => {
         typed.leave();
         if (typed.state === 'refused') typed.drop();
