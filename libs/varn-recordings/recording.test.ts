@@ -196,6 +196,8 @@ test('a recording that is made before the search gets its device afterwards', as
   const deleted = await newRecording(engine, search);
   const early = await newRecording(engine, search);
   expect([early.deviceManager.deviceProxies.length, early.awaitingDefaultDevices]).toEqual([0, true]);
+  const { recording: copy, rootStorage } = early.zorbelRecording!.clone(false, 'Copy');
+  const next = await early.clone({ zorbelRecording: copy! });
   early.setSuppressAddDefaultDevices(true);
   const numActions = history.actions.length;
   const find = async () => {
@@ -204,12 +206,14 @@ test('a recording that is made before the search gets its device afterwards', as
   };
   await find();
   expect(early.deviceManager.deviceProxies).toHaveLength(0);
+  await next.completeEffects();
+  expect(next.deviceManager.deviceProxies).toHaveLength(1);
   // One that has left the project is no longer a matter of its history.
   expect([deleted.deviceManager.deviceProxies.length, history.actions.length]).toEqual([1, numActions]);
   early.setSuppressAddDefaultDevices(false);
   await find();
   expect([early.deviceManager.deviceProxies.length, early.awaitingDefaultDevices]).toEqual([1, false]);
   expect(history.actions.length).toBe(numActions + 1);
-  await early.dispose();
-  await deleted.dispose();
+  for (const one of [early, deleted, next]) await one.dispose();
+  rootStorage?.release();
 });

@@ -183,6 +183,8 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     const clone = copyData
       ? Recording.read(this.id, text, readContext)
       : Recording.readSettings(this.id, text, readContext);
+    // The search for hardware may not have ended yet.
+    clone.connection.awaitingDefaultDevices = this.awaitingDefaultDevices;
     clone.initForClone(newName, zorbelRecording, this.deviceManager, this.devicesRef, this.showDevicesUI);
     if (copyData) this.dataset.regions.cloneTo(clone.dataset);
     clone.reconnectToDevice(false);
