@@ -9,6 +9,7 @@ import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
 import { observable, runInAction } from 'mobx';
 
 interface ConnectedRecording {
+  readonly state: { awaitsDevices: boolean };
   readonly deviceManager: DeviceManager;
   readonly devicesRef: DevicesImpl | undefined;
   readonly zorbelRecording: ZorbelRecordingImpl | undefined;
@@ -19,8 +20,6 @@ interface ConnectedRecording {
 
 /** Keeps a recording connected to its devices, and finds the first ones for a new recording. */
 export class DeviceConnection {
-  /** A new recording that has yet to get the best device there is. */
-  awaitingDefaultDevices = false;
   suppressingAddDefaultDevices = false;
   @observable accessor reconnectingToDevice = false;
   private readonly reconnectEffect = new LazyEffects();
@@ -53,7 +52,7 @@ export class DeviceConnection {
 
   private readonly onDevicesEvent = ({ type }: DevicesEvent): void => {
     if (type !== 'search completed') return;
-    if (this.awaitingDefaultDevices) void this.addAnyDefaultDevices(this.recording.isInProject);
+    if (this.recording.state.awaitsDevices) void this.addAnyDefaultDevices(this.recording.isInProject);
     else void this.reconnectToDeviceAsync(false);
   };
 
@@ -111,7 +110,7 @@ export class DeviceConnection {
     const { deviceManager } = this.recording;
     const add = async () => {
       await deviceManager.addAnyDefaultDevices(asUserAction);
-      if (deviceManager.deviceProxies.length > 0) this.awaitingDefaultDevices = false;
+      if (deviceManager.deviceProxies.length > 0) this.recording.state.awaitsDevices = false;
     };
     await this.addDefaultDeviceEffect
       .add(add, 'adding default devices to recording')

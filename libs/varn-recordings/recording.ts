@@ -97,7 +97,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     recording.devicesRef = devices;
     deviceManager.setRecording(recording);
     recording.zorbelRecording = zorbelRecording;
-    recording.connection.awaitingDefaultDevices = !deviceSettingsExist;
+    recording.state.awaitsDevices = !deviceSettingsExist;
     recording.resume();
     return recording;
   }
@@ -183,8 +183,6 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     const clone = copyData
       ? Recording.read(this.id, text, readContext)
       : Recording.readSettings(this.id, text, readContext);
-    // The search for hardware may not have ended yet.
-    clone.connection.awaitingDefaultDevices = this.awaitingDefaultDevices;
     clone.initForClone(newName, zorbelRecording, this.deviceManager, this.devicesRef, this.showDevicesUI);
     if (copyData) this.dataset.regions.cloneTo(clone.dataset);
     clone.reconnectToDevice(false);
@@ -411,7 +409,7 @@ export class Recording extends RecordingPersistableBase implements RecordingOfDe
     return Object.is(lookupRecordingFromDataset(this.dataset), this);
   }
   get awaitingDefaultDevices(): boolean {
-    return this.connection.awaitingDefaultDevices;
+    return this.state.awaitsDevices;
   }
   get suppressingAddDefaultDevices(): boolean {
     return this.connection.suppressingAddDefaultDevices;

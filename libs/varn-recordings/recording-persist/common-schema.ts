@@ -10,7 +10,7 @@ export enum RecordingVersions {
   Latest = 5,
 }
 
-const commonState = z.object({ deviceManager: z.unknown().optional() });
+const commonState = z.object({ deviceManager: z.unknown().optional(), awaitsDevices: z.boolean().optional() });
 const common = <Version extends RecordingVersions>(version: Version) =>
   ExtensionsSchema.extend({ state: commonState, version: z.literal(version) });
 

@@ -27,7 +27,7 @@ export function readRecording(snapshot: string, context: PersistenceContext, mak
   const keys = state.metadataKeyCache === undefined ? undefined : MetadataKeyCache.read(state.metadataKeyCache);
   const { lastAction, lastActionType } = readHistory(state, context);
   recording = make(new RecordingPersistState(dataset, deviceManager, keys, lastAction, lastActionType));
-  finish(recording, _persisted, context, deserialize);
+  finish(recording, state, _persisted, context, deserialize);
   Object.assign(recording, readPlugins(IRecordingPlugin, state.plugins ?? {}, deserialize));
   return recording;
 }
@@ -40,7 +40,7 @@ export function readRecordingSettings(settings: string, context: PersistenceCont
   const deviceManager = readDeviceManager(state.deviceManager, deserialize);
   const dataset = Dataset.readSettings(state.dataset, deserialize, metadataAccess);
   recording = make(new RecordingPersistState(dataset, deviceManager));
-  finish(recording, _persisted, context, deserialize);
+  finish(recording, state, _persisted, context, deserialize);
   return recording;
 }
 
@@ -64,10 +64,12 @@ function readHistory(
 
 function finish(
   recording: Recording,
+  { awaitsDevices = false }: { awaitsDevices?: boolean | undefined },
   extensions: StoredExtensions,
   context: PersistenceContext,
   deserialize: Deserialize,
 ): void {
+  recording.state.awaitsDevices = awaitsDevices;
   recording.persisted = readRecordingExtensions(recording, extensions, deserialize) as Recording['persisted'];
   callOnDeserializeCompleteOnNewObjects(context);
   recording.onDeserializeComplete(context);

@@ -11,11 +11,11 @@ import { RecordingVersions } from './common-schema';
 export function writeRecording(recording: Recording, context: PersistenceContext): JsonObject {
   const { state, plugins, unknownPlugins } = recording;
   const serialize = beginWrite(recording, context);
-  const { deviceManager, _persisted } = writeCommon(recording, serialize);
+  const { common, _persisted } = writeCommon(recording, serialize);
   const { dataset, lastAction, lastActionType, metadataKeyCache } = state;
   return {
     state: {
-      deviceManager,
+      ...common,
       dataset: dataset.write(serialize),
       lastAction: lastAction && writeUserAction(lastAction as { _typeId_: string }, context),
       lastActionType,
@@ -29,9 +29,9 @@ export function writeRecording(recording: Recording, context: PersistenceContext
 
 export function writeRecordingSettings(recording: Recording, context: PersistenceContext): JsonObject {
   const serialize = beginWrite(recording, context);
-  const { deviceManager, _persisted } = writeCommon(recording, serialize);
+  const { common, _persisted } = writeCommon(recording, serialize);
   const dataset = recording.dataset.writeSettings(serialize);
-  return { state: { deviceManager, dataset }, version: RecordingVersions.Latest, _persisted };
+  return { state: { ...common, dataset }, version: RecordingVersions.Latest, _persisted };
 }
 
 function beginWrite({ unknownPlugins, persisted }: Recording, context: PersistenceContext): Serialize {
@@ -39,7 +39,7 @@ function beginWrite({ unknownPlugins, persisted }: Recording, context: Persisten
   return createSerialize(context);
 }
 
-const writeCommon = ({ deviceManager, persisted }: Recording, serialize: Serialize) => ({
-  deviceManager: serialize(deviceManager),
+const writeCommon = ({ state, persisted }: Recording, serialize: Serialize) => ({
+  common: { deviceManager: serialize(state.deviceManager), ...(state.awaitsDevices && { awaitsDevices: true }) },
   _persisted: writeRecordingExtensions(persisted, serialize),
 });
