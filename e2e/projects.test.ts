@@ -135,6 +135,7 @@ test('a project that the program was started with, and could not open, does not 
 test('recordings that a project from a backup does not know are offered once, and lost ones can be removed', async () => {
   const app = await startApp();
   await seeProject(app, 'Untitled project 1');
+  await app.seeText('Simulated'); // new recordings take over the units of the first one
   await app.stop();
   const folder = path.join(folderOf(app), 'Untitled project 1');
   const file = path.join(folder, 'Untitled project 1.vtxproj');

@@ -60,12 +60,15 @@ function tell(project: ProjectImpl, ids: readonly string[]): void {
 async function add(project: ProjectImpl, ids: readonly string[]): Promise<void> {
   const options = { requireConfirmation: false, triggeredInIsolation: false, isTarvixStartingUp: false };
   const pathOf = (id: string) => fullPathFromRecordingId(project.getProjectFolderPath(), id);
-  await handleErrorAsync(() => importRecordings(ids.map(pathOf), options), {
+  const isMissing = (id: string) => !project.recordings.getRecordingHolder(id);
+  const missing = ids.filter(isMissing); // the user may have imported some of them since he was told
+  if (missing.length === 0) return;
+  await handleErrorAsync(() => importRecordings(missing.map(pathOf), options), {
     type: 'notify and log',
     id: kProjectErrorNotificationId,
     title: kTitle,
   });
   await when(() => !getAppModalAccess().active);
-  const others = ids.filter(id => !project.mayHaveRecording(id) && getHost().exists(pathOf(id)));
+  const others = missing.filter(id => isMissing(id) && getHost().exists(pathOf(id)));
   if (others.length > 0 && getProject() === project) tell(project, others);
 }

@@ -11,7 +11,7 @@ import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { RegionState } from 'libs/varn-regions/readonly-region';
 import { type ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
-import { parseRemoved } from './place-id';
+import { parseRemoved, showsRemoved } from './place-id';
 import { type BlockRange, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
 import { makeSyntheticRegionId } from './synthetic-region-id';
 
@@ -94,12 +94,10 @@ export function* generate(
     const shared = goesOn
       ? behind.shared
       : new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
-    // Not every region that has some of the removed data: those that overlap had them before, too.
     const removedHere = removed.filter(({ blockIndex }) => blockIndex === index);
-    const showsRemoved = ({ own }: LocalRegion) =>
-      own !== undefined && removedHere.some(({ left, right }) => own.left < right && own.right > left);
     for (const region of kind.generate(generatorData, dataset, { index, bounds: blockBounds })) {
-      if (!liesWithin(region, blockBounds) || excluded.has(region.id) || showsRemoved(region)) continue;
+      if (!liesWithin(region, blockBounds) || excluded.has(region.id)) continue;
+      if (removedHere.some(stretch => showsRemoved(region, stretch))) continue;
       // The recording has none of the generator's signals.
       if (signalIds?.length === 0 && !region.signalSet) continue;
       const state: RegionState = {

@@ -5,25 +5,38 @@
 import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import { shiftRegion } from 'libs/varn-regions/shift-tick-pos';
-import type { BlockRange } from './region-generator';
+import type { BlockRange, LocalRegion } from './region-generator';
 
 interface Stretch extends BlockRange {
   blockIndex: number;
+  /** Of the region that was removed, in ticks. */
+  regionLength: number;
 }
 
 const kPlace = /^L(\d+)\/(\d+)R\d+\/(\d+)$/;
-const kRemoved = /^removed (\d+)\/(\d+)-(\d+)$/;
+const kRemoved = /^removed (\d+)\/(\d+)-(\d+) of (\d+)$/;
 
 export const makePlaceId = (blockIndex: number, { left, right }: BlockRange): string =>
   `L${blockIndex}/${left}R${blockIndex}/${right}`;
 
 const parse = (form: RegExp, id: string): Stretch | undefined => {
-  const [blockIndex = 0, left = 0, right = 0] = form.exec(id)?.slice(1).map(Number) ?? [];
-  return right > left ? { blockIndex, left, right } : undefined;
+  const [blockIndex = 0, left = 0, right = 0, regionLength = right - left] = form.exec(id)?.slice(1).map(Number) ?? [];
+  return right > left ? { blockIndex, left, right, regionLength } : undefined;
 };
 
-/** Data of removed regions in whose block regions begin elsewhere now. All that would show them again is left out. */
+/** Data of removed regions in whose block regions begin elsewhere now. */
 export const parseRemoved = (id: string): Stretch | undefined => parse(kRemoved, id);
+
+/**
+ * Whether the region would show them again. Not every one that has some of them does: those that overlap had them before, too. What was
+ * removed from regions of one length says nothing of others, as after a change of the generator's settings. Rounding may make a tick of
+ * difference.
+ */
+export const showsRemoved = ({ left, right, own }: LocalRegion, removed: Stretch): boolean =>
+  own !== undefined &&
+  own.left < removed.right &&
+  own.right > removed.left &&
+  Math.abs(right - left - removed.regionLength) <= 1;
 
 /**
  * What stands for the id afterwards: the id for the same region in another block, else the data that are left of it. Other ids
@@ -33,21 +46,21 @@ export function followDeletion(id: string, deleted: DeletedRange, blockLengthsBe
   const place = parse(kPlace, id);
   const removed = place ?? parseRemoved(id);
   if (!removed) return [id];
-  const { blockIndex, left, right } = removed;
+  const { blockIndex, left, right, regionLength } = removed;
   const ends = { leftTickPos: makeTickPosition(blockIndex, left), rightTickPos: makeTickPosition(blockIndex, right) };
   const moved = shiftRegion(ends, blockLengthsBefore, deleted);
   if (!moved) return [];
   const parts = splitAtBlock(moved, deleted.leftTickPos);
   const [part] = parts;
   if (place && part?.left === left && part.right === right) return [makePlaceId(part.blockIndex, part)];
-  return parts.map(rest => `removed ${rest.blockIndex}/${rest.left}-${rest.right}`);
+  return parts.map(rest => `removed ${rest.blockIndex}/${rest.left}-${rest.right} of ${regionLength}`);
 }
 
 /** A region lay in one block, which data deleted in its middle have split. */
 function splitAtBlock(
   { left, right }: { left: TickPositionRecord; right: TickPositionRecord },
   split: TickPositionRecord,
-): Stretch[] {
+): (BlockRange & { blockIndex: number })[] {
   const { blockIndex, offsetInBlock } = left;
   if (blockIndex === right.blockIndex) return [{ blockIndex, left: offsetInBlock, right: right.offsetInBlock }];
   return [

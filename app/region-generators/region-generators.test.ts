@@ -307,6 +307,21 @@ test('a removed region takes no more with it than it must, however often data be
   expect(found).toEqual([['0:0-1000', '0:1000-2000'], [], ['0:500-1500']]);
 });
 
+test('what was removed from regions of one length leaves those of another one alone, also after a deletion', async () => {
+  const { regions, recording, dataset, history } = chart;
+  const generator = list.addGenerator(every(0, 0.3, 0.3));
+  void list.uaDeleteGeneratedRegion(0, regions.allRegions[2]!);
+  const selection = new Selection(dataset, undefined, at(0, 0), at(0, 100));
+  await history.execute(new DeleteSelectionUserAction({ recording: recording as Recording, inputs: { selection } }));
+  const inFirstBlock = () => places().filter(place => place.startsWith('0'));
+  const before = inFirstBlock();
+  expect(before).toEqual(['0:0-300', '0:900-1200', '0:1200-1500', '0:1500-1800']);
+  void list.uaEditGenerator(0, every(0, 0.9, 0.9));
+  expect(inFirstBlock()).toEqual(['0:0-900', '0:900-1800']);
+  void list.uaEditGenerator(0, generator);
+  expect(inFirstBlock()).toEqual(before);
+});
+
 test('what was removed stays so in a copy of the recording', () => {
   const { regions, dataset } = chart;
   list.addGenerator(every(0, 0.5, 0.5));

@@ -5,6 +5,7 @@ import { action, computed, observable, observableShallow } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { mayBeInUse } from './copy-database';
 import { CopyFileTask } from './copy-file-task';
+import { isUnknownInFolder } from './parent-project';
 
 export interface FailedCopy {
   filePath: Path;
@@ -59,7 +60,8 @@ export class AddRecordingsViewModel {
   @action private begin(index: number): void {
     const sourceFile = this.sourceFiles[index];
     if (sourceFile === undefined || this.cancelled) return;
-    if (mayBeInUse(sourceFile)) this.filesInUse = [...this.filesInUse, sourceFile];
+    if (mayBeInUse(sourceFile) && !isUnknownInFolder(sourceFile, this.project))
+      this.filesInUse = [...this.filesInUse, sourceFile];
     const task = getTaskManager().addTask(
       localise('add-recording-view-model.copy.task.msg', 'Copy recording files into project folder'),
       () => new CopyFileTask(sourceFile, this.project),

@@ -26,6 +26,7 @@ const source = path.join(folder, 'Rat 1.vtxrec');
 const projectFolder = path.join(folder, 'Study');
 const recordings = path.join(projectFolder, 'Recordings');
 fs.mkdirSync(projectFolder);
+fs.writeFileSync(path.join(projectFolder, 'Study.vtxproj'), '');
 const uaAddRecordingToProject = vi.fn(async () => {});
 const project = partialImpl<FullProject>({
   path: path.join(projectFolder, 'Study.vtxproj'),
@@ -101,14 +102,31 @@ test('the file of a recording that was deleted before its adding had ended stays
   uaAddRecordingToProject.mockClear();
 });
 
-test('one that lies in the folder of the project is added where it lies', async () => {
+test('one that lies in the folder of the project is added where it lies, and lacks nothing', async () => {
   const file = path.join(recordings, 'Unknown.vtxrec');
   await makeRecordingFile(file, '{}');
+  fs.writeFileSync(`${file}.lock`, ''); // as of a recording that has just been deleted
+  const run = new AddRecordingsViewModel([file], project);
+  run.performTasksInSequence();
+  await vi.waitFor(() => expect(run.allTasksComplete).toBe(true));
+  expect([run.filesInUse, uaAddRecordingToProject.mock.calls]).toEqual([
+    [],
+    [['Recordings/Unknown.vtxrec', { isCopy: false }]],
+  ]);
+  expect(fs.readdirSync(recordings).filter(name => name.endsWith('.vtxrec'))).toEqual(['Unknown.vtxrec']);
+  for (const left of [file, `${file}.lock`]) fs.rmSync(left, { force: true });
+  uaAddRecordingToProject.mockClear();
+});
+
+test('one that may be that of another project in the same folder is copied', async () => {
+  const file = path.join(recordings, 'Theirs.vtxrec');
+  const other = path.join(projectFolder, 'Other.vtxproj');
+  await makeRecordingFile(file, '{}');
+  fs.writeFileSync(other, '');
   const task = new CopyFileTask(file, project);
   await vi.waitFor(() => expect(task.isFinished).toBe(true));
-  expect(uaAddRecordingToProject.mock.calls).toEqual([['Recordings/Unknown.vtxrec', { isCopy: false }]]);
-  expect(fs.readdirSync(recordings)).toEqual(['Unknown.vtxrec']);
-  fs.rmSync(file);
+  expect(uaAddRecordingToProject.mock.calls).toEqual([['Recordings/Theirs (1).vtxrec', { isCopy: true }]]);
+  for (const made of [file, other, path.join(recordings, 'Theirs (1).vtxrec')]) fs.rmSync(made);
   uaAddRecordingToProject.mockClear();
 });
 
@@ -222,7 +240,7 @@ test('a copy has one state of the file, with the journal of a crash and without 
 
 test('a recording belongs to the only project above its folder', () => {
   const file = path.join(recordings, 'Rat 1.vtxrec');
-  fs.mkdirSync(recordings, { recursive: true });
+  fs.rmSync(project.path);
   expect(getParentProject(file)).toBeUndefined();
   fs.writeFileSync(project.path, '');
   expect(getParentProject(file)).toBe(project.path);

@@ -33,10 +33,13 @@ export const recordingIdOf = (recordingFile: Path, { path }: FullProject): strin
 export const getRecordingHolderInProject = (recordingFile: Path, project: FullProject): RecordingHolder | undefined =>
   project.recordings.getRecordingHolder(recordingIdOf(recordingFile, project));
 
-/** Nothing has to be copied: it becomes one of the project's recordings where it lies. */
+/**
+ * Nothing has to be copied: it becomes one of the project's recordings where it lies. Where several projects share the folder, it may
+ * be that of another one, which would lose it when it is deleted here.
+ */
 export const isUnknownInFolder = (recordingFile: Path, project: FullProject): boolean =>
   isRecordingFilePath(recordingFile) &&
-  recordingIdOf(recordingFile, project) === `${kRecordingsFolderName}/${getPath().basename(recordingFile)}` &&
+  getParentProject(recordingFile) === project.path &&
   getRecordingHolderInProject(recordingFile, project) === undefined;
 
 /** Those of the files whose names are taken in the project's folder of recordings. */
