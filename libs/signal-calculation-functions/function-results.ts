@@ -67,14 +67,17 @@ function withoutNode(symbol: object): object {
 /** Lets a calculation text place the node of a value. Hidden, so that copies and lists of outputs leave it out. */
 export function exposeMetadataToJs(value: NodeValue): void {
   if (Object.hasOwn(value, '___metadata___')) return;
-  Object.defineProperty(value, '___metadata___', {
-    get: () => undefined,
-    set: (position: unknown) => {
-      if (!position) throw new Error('Expected ___metadata___ to be defined');
-      const node = value.___node___?.node as { ___metadata___?: unknown } | undefined;
-      action(() => {
-        if (node) node.___metadata___ = position;
-      })();
-    },
-  });
+  Object.defineProperty(value, '___metadata___', kMetadata);
 }
+
+/** One for all: made anew for each value, it would keep that, and with it a closed project, in the browser's memory. */
+const kMetadata: PropertyDescriptor & ThisType<NodeValue> = {
+  get: () => undefined,
+  set(position: unknown) {
+    if (!position) throw new Error('Expected ___metadata___ to be defined');
+    const node = this.___node___?.node as { ___metadata___?: unknown } | undefined;
+    action(() => {
+      if (node) node.___metadata___ = position;
+    })();
+  },
+};

@@ -31,6 +31,8 @@ export interface LiveStoreOwner {
   readonly service: Service;
   handOver: HandOver;
   whyNotToBegin(): Promise<string | undefined>;
+  /** A block of the store has ended. */
+  ended(store: LiveStore, block: number): void;
 }
 
 /** Tells the page of everything that is sampled into a store, as it happens, and hands it over to whoever has the files. */
@@ -111,6 +113,11 @@ export class LiveStore implements SamplingStore {
       onceOnly: message,
       takesBack,
     });
+  }
+
+  /** Unless another block has begun since. From now on they are only where the files are. */
+  forgetNewest(block: number): void {
+    if (this.newest?.block === block) this.newest = undefined;
   }
 
   /** Odd, since the page gives the even ones. */
@@ -206,6 +213,7 @@ class LiveWriter implements BlockWriter {
     this.store.tell(SysEventType.kOnRecordEnd, { kind: 'ended', block: number, ticks, isKept: this.isRecorded });
     this.owner.handOver({ kind: 'end block', store: this.store.number });
     this.owner.handOver({ kind: 'write samples', store: this.store.number });
+    this.owner.ended(this.store, number);
   }
 
   private handOver(): void {

@@ -16,6 +16,7 @@ export class LiveStores implements SamplingStores {
   private readonly stores = new Map<number, LiveStore>();
   private readonly questions = new Map<number, (refusal: string | undefined) => void>();
   private lastQuestion = 0;
+  private lastEnded: { store: LiveStore; block: number } | undefined;
 
   constructor(
     private readonly service: Service,
@@ -105,10 +106,17 @@ export class LiveStores implements SamplingStores {
         this.questions.set(question, resolve);
         handOver({ kind: 'why not to begin', store: number, question });
       });
-    this.stores.set(number, new LiveStore(number, path, last, { service, handOver, whyNotToBegin }));
+    this.stores.set(number, new LiveStore(number, path, last, { service, handOver, whyNotToBegin, ended: this.ended }));
   }
 
+  /** People look at the end of what they have just stopped. The newest samples of all recordings together would fill the memory. */
+  private readonly ended = (store: LiveStore, block: number): void => {
+    this.lastEnded?.store.forgetNewest(this.lastEnded.block);
+    this.lastEnded = { store, block };
+  };
+
   private remove(number: number): void {
+    if (this.lastEnded?.store.number === number) this.lastEnded = undefined;
     this.stores.delete(number);
   }
 }
