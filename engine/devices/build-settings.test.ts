@@ -157,7 +157,8 @@ test.each([
   });
   const { streams, ...record } = newDeviceRecord(model('TH-1', ['Core', 'Skin', 'Skin']), features, 0, [0, 1, 2]);
   // Former versions numbered them.
-  const stored = { ...record, streams: streams.map((one, place) => ({ ...one, streamName: `Input ${place + 1}` })) };
+  const numbered = streams.map(({ isNamed: _, ...one }, place) => ({ ...one, streamName: `Input ${place + 1}` }));
+  const stored = { ...record, streams: numbered };
   const fitted = fitDeviceRecord(stored, model(serial, names), features);
   expect(fitted.streams.map(({ streamInDevice }) => streamInDevice)).toEqual(inputs);
   expect(fitted.streams.map(({ recordedSignal }) => recordedSignal)).toEqual(signals);
@@ -176,8 +177,16 @@ test.each([
   };
   const record = newDeviceRecord(model, features, 0, [0, 1, 2]);
   for (const [place, stream] of record.streams.entries()) {
-    Object.assign(stream, { streamName: `Input ${place + 1}`, signalName: stored[place] });
+    Object.assign(stream, { streamName: `Input ${place + 1}`, isNamed: undefined, signalName: stored[place] });
   }
   nameNumberedStreams(record, model, signal => ['Core', 'Skin', 'Leg'][signal]);
   expect(record.streams.map(({ signalName }) => signalName)).toEqual(expected);
+});
+
+test('a name that looks like a number is no number', () => {
+  const inputs = [0, 1].map(number => ({ kind: 'inputAmp' as const, name: `Input ${number}` }));
+  const model: DeviceModel = { ...kMixedUnit, namesInputs: true, inputs };
+  const record = readDeviceRecord(newDeviceRecord(model, features, 0, [0, 1]));
+  nameNumberedStreams(record, model, signal => ['Input 1', 'Input 0'][signal]);
+  expect(record.streams.map(({ signalName }) => signalName)).toEqual(['Input 0', 'Input 1']);
 });

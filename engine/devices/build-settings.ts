@@ -70,7 +70,7 @@ export function nameNumberedStreams(
   { namesInputs, inputs }: DeviceModel,
   nameOf: (signal: number) => string | undefined,
 ): void {
-  const numbered = namesInputs ? streams.filter(({ streamName }) => /^Input \d+$/.test(streamName)) : [];
+  const numbered = namesInputs ? streams.filter(({ isNamed }) => !isNamed) : [];
   const names = numbered.map(({ recordedSignal }) => nameOf(recordedSignal));
   for (const [place, stream] of numbered.entries()) {
     const name = names[place];
@@ -185,6 +185,7 @@ function newStream(
   const hwSupport = inputModel !== undefined;
   return {
     streamName: inputNameOn(model, input),
+    ...(model.namesInputs && { isNamed: true }),
     streamInDevice: input,
     ...(inputModel && { signalName: inputModel.name }),
     recordedSignal,

@@ -8,7 +8,7 @@ import { type InputSettings, isSetting, type SettingRecord } from './settings-tr
 
 /** How a setting stands among those of a block. */
 export interface NotedSetting {
-  name: Exclude<keyof SignalSettings, 'samplesPerSec'>;
+  name: Exclude<keyof SignalSettings, 'samplesPerSec' | 'isInputNamed'>;
   /** In the settings as text. */
   label: string;
   /** In the chart. */

@@ -23,6 +23,7 @@ export const zeroRecord: z.ZodType<ZeroRecord> = z.object({
 });
 const stream = z.object({
   streamName: z.string(),
+  isNamed: z.boolean().optional(),
   streamInDevice: z.number().int().nonnegative(),
   signalName: z.string().optional(),
   /** −1 asks for the next free channel. */

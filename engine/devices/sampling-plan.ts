@@ -108,7 +108,7 @@ function prefixFor(fullScale: number): UnitPrefix {
 }
 
 function signalSettings(device: DeviceRecord, stream: StreamRecord, offset: number): SignalSettings {
-  const { streamName, inputSettings } = stream;
+  const { streamName, isNamed, inputSettings } = stream;
   const { inputHWName, range } = inputSettings;
   // Its texts are in the unit of the pod.
   const display = showsVolts(stream) ? quantities('V', [Number(range.value)])[0]?.display : range.display;
@@ -118,6 +118,7 @@ function signalSettings(device: DeviceRecord, stream: StreamRecord, offset: numb
     device: device.deviceName,
     deviceSerial: device.hardware.serial,
     deviceInput: streamName,
+    ...(isNamed && { isInputNamed: true }),
     ...(inputHWName !== undefined && { inputHardware: inputHWName }),
     ...(display !== undefined && { range: display }),
     ...notedSettings(inputSettings),

@@ -43,6 +43,8 @@ export interface OutputRecord {
 }
 export interface StreamRecord {
   streamName: string;
+  /** Its input is known by the name, which may look like a number. Former versions numbered all of them. */
+  isNamed?: boolean;
   streamInDevice: number;
   /** What its signal is called by default: known also while the hardware is not there. */
   signalName?: string;

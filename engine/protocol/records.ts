@@ -26,6 +26,8 @@ export interface SignalSettings {
   device?: string;
   deviceSerial?: string;
   deviceInput?: string;
+  /** `deviceInput` is a name, whatever it looks like. Former versions numbered the inputs that have names now, too. */
+  isInputNamed?: boolean;
   inputHardware?: string;
   /** As the device shows them: "5 mV", "1 k", "off", "on". */
   range?: string;

@@ -1,11 +1,12 @@
 import { z } from 'zod';
 import { SignalIdSchema } from './signal-id';
 
-/** Of a calculation's output. */
+/**
+ * Of a calculation's output. It is called so again, whatever the engine would suggest by then: another version may put names
+ * together otherwise.
+ */
 const CalculatedNameSchema = z.object({
   signal: SignalIdSchema,
-  /** Without the number that made it unique. */
-  defaultCalcName: z.string().optional(),
   requestedName: z.string().optional(),
 });
 

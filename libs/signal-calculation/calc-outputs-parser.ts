@@ -13,7 +13,7 @@ import { Result } from 'libs/utility/result';
 export interface OutputSignalMetadata {
   /** Of the signal; the only link to it. */
   typescriptId: string;
-  /** As the engine suggested it; absent in a calculation that was read, until it has. */
+  /** As the engine suggested it; absent where a name was read or brought back, until it has. */
   defaultCalcName?: string;
   /** As the definition asked for it. */
   requestedName?: string;
@@ -33,7 +33,7 @@ export interface UsedOutput {
   signalStatus: 'existing' | 'new';
   id: SignalId;
   calcName: string;
-  defaultCalcName: string;
+  defaultCalcName: string | undefined;
   requestedName: string | undefined;
 }
 

@@ -243,8 +243,8 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   get names(): OutputNames {
     return Object.fromEntries(
       [...this.outputsToSignals].map(([name, { id }]) => {
-        const { defaultCalcName, requestedName } = this.outputsToSignalMetadata.get(name) ?? {};
-        return [name, { signal: id.write(), defaultCalcName, requestedName }];
+        const { requestedName } = this.outputsToSignalMetadata.get(name) ?? {};
+        return [name, { signal: id.write(), requestedName }];
       }),
     );
   }
@@ -260,12 +260,12 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     const result = await this.checkAndUpdate();
     if (!result.isError) return;
     const dataset = this.requireDataset();
-    for (const [name, { signal, defaultCalcName = '', requestedName }] of Object.entries(names)) {
+    for (const [name, { signal, requestedName }] of Object.entries(names)) {
       const id = this.outputsToSignals.get(name)?.id ?? SignalId.read(signal);
-      const { _calcName: calcName = defaultCalcName, _userName: userName } = signal;
+      const { _calcName: calcName = '', _userName: userName } = signal;
       id.setEditableName(userName ?? '');
       const signalStatus = dataset.signals.has(id) ? 'existing' : 'new';
-      this.takeOutput(dataset, name, { signalStatus, id, calcName, defaultCalcName, requestedName });
+      this.takeOutput(dataset, name, { signalStatus, id, calcName, defaultCalcName: undefined, requestedName });
       Object.assign(this.outputsToSignalMetadata.get(name) ?? {}, {
         uniqueCalcName: calcName,
         uniqueUserName: userName || undefined,

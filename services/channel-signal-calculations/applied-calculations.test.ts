@@ -2,6 +2,7 @@ import 'libs/varn-recordings/all-recording-parts';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { LinearScaling } from 'libs/chart-dataset/linear-scaling';
 import { setRecordingLookup } from 'libs/chart-dataset/recording-lookup';
+import { NamesAroundAction, NamesAroundActionSchema } from 'libs/chart-dataset/signal-names';
 import { SignalSet } from 'libs/chart-dataset/signal-set';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -205,6 +206,17 @@ test('undo and redo give every signal its name back, whatever it is made from an
   functions.remove('Brought');
   for (const state of states) expect(await settle(history.redo())).toEqual(state);
   expect(channels.all[0]!.signals(dataset).at(-1)?.calculation).toBeDefined();
+});
+
+test('an undo gives a signal the name back that a former version had made, though it would be another one now', async () => {
+  const { dataset, calculation } = await openWithFilter();
+  const defaultCalcName = 'Low-pass of ECG';
+  const [[output = '', { signal }] = ['', { signal: {} }]] = Object.entries(calculation.names);
+  const names = { [output]: { signal: { ...signal, _calcName: defaultCalcName }, defaultCalcName } };
+  const stored = { before: { ...dataset.names, calculated: { [calculation.id]: names } } };
+  await new NamesAroundAction(NamesAroundActionSchema.parse(stored)).undo(dataset, () => {});
+  await engine.settle();
+  expect(dataset.signals.calculated.map(({ displayName }) => displayName)).toEqual([defaultCalcName]);
 });
 
 test('the undo of several new names on end gives all signals the names back that they had before the first', async () => {

@@ -4,26 +4,36 @@ import type { ChannelSetup } from 'engine/protocol/records';
 import { expect, test } from 'vitest';
 import { Channels } from './channels';
 
-test('an input that former versions numbered gets its signal back with its conversion, though it has a name now', () => {
-  const input = (deviceInput: string, defaultName: string): ChannelSetup => ({
-    id: '0',
+test.each([
+  ['names', ['Rectal', 'Skin'], ['Left', 'Skin', 'Rectal'], [2, 1, 0]],
+  ['names that look like numbers', ['Input 0', 'Input 1', 'Input 2'], ['Input 0', 'Input 1', 'Input 2'], [0, 1, 2]],
+  ['one name for both', ['Skin', 'Skin'], ['Skin', 'Skin'], [0, 1]],
+])('inputs that former versions numbered get their signals and conversions back: %s', (_what, before, now, slots) => {
+  const input = (slot: number, defaultName: string, deviceInput: string, isInputNamed?: true): ChannelSetup => ({
+    id: String(slot),
     defaultName,
     samplesPerTick: 1,
     fullScale: 50,
-    baseUnit: '°C',
+    baseUnit: 'V',
     basePrefix: UnitPrefix.kNoPrefix,
-    settings: { samplesPerSec: 100, deviceSerial: 'TH-1', deviceInput },
+    settings: { samplesPerSec: 100, deviceSerial: 'TH-1', deviceInput, ...(isInputNamed && { isInputNamed }) },
   });
-  const recorded = [input('Input 1', 'Rectal')];
-  const data = { slotsWithData: 1, recordedAs: () => recorded, shownAs: () => recorded, isSource: () => false };
+  const numbered = before.map((name, place) => input(place, name, `Input ${place + 1}`));
+  const recordedAs = (id: string) => numbered.filter(one => one.id === id);
+  const data = { slotsWithData: before.length, recordedAs, shownAs: recordedAs, isSource: () => false };
   const there = { willSample: true, isHardwareMissing: false };
-  const channels = new Channels(1, data as never);
-  channels.setInputs([{ ...input('Input 1', 'Rectal'), ...there }]);
-  channels.setConversion(channels.slot(0) as never, UnitSysImpl.ofBase('°C', UnitPrefix.kMilli));
+  const channels = new Channels(before.length, data as never);
+  channels.setInputs(numbered.map(setup => ({ ...setup, ...there })));
+  for (const slot of before.keys()) {
+    channels.setConversion(channels.slot(slot) as never, UnitSysImpl.ofBase('V', UnitPrefix.kMilli));
+  }
   channels.setInputs([]);
 
-  const named = [input('Left', 'Left'), input('Rectal', 'Rectal')];
-  expect(channels.placeInputs(named.map(setup => ({ setup, formerSlot: undefined })))).toEqual([1, 0]);
-  channels.setInputs([{ ...input('Rectal', 'Rectal'), ...there }]);
-  expect(channels.conversionsToCome().size).toBe(1);
+  const named = now.map((name, place) => {
+    const isSecond = now.indexOf(name) < place;
+    return input(slots[place] ?? -1, name, isSecond ? `${name} (2)` : name, true);
+  });
+  expect(channels.placeInputs(named.map(setup => ({ setup, formerSlot: undefined })))).toEqual(slots);
+  channels.setInputs(named.toSorted((a, b) => Number(a.id) - Number(b.id)).map(setup => ({ ...setup, ...there })));
+  expect(channels.conversionsToCome().size).toBe(before.length);
 });

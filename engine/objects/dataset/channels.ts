@@ -255,9 +255,9 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
   private isLastInput(channel: KeptChannel | undefined, input: ChannelSetup): boolean {
     const last = channel?.feeders.at(-1);
     if (last === keyOf(input)) return true;
-    // Former versions numbered the inputs that have names now, too.
-    const { deviceSerial, deviceInput = '' } = input.settings;
-    const wasNumbered = !isNumbered(deviceInput) && last?.startsWith(`${deviceSerial} Input `);
+    const { deviceSerial, isInputNamed } = input.settings;
+    // Former versions numbered the inputs that have names now, too: what it was called tells which one it is.
+    const wasNumbered = isInputNamed && last?.startsWith(`${deviceSerial} `) && !last.endsWith('"');
     return Boolean(wasNumbered) && channel?.lastKind === kindOf(input);
   }
 
@@ -476,9 +476,10 @@ function slotOf(id: string): number | undefined {
 
 const isNumbered = (inputName: string): boolean => /^Input \d+$/.test(inputName);
 
-/** Tells an input from all others. */
+/** Tells an input from all others. Stored: never change it. Names are in quotes, since they may look like numbers. */
 export function keyOf({ settings }: ChannelSetup): string {
-  return `${settings.deviceSerial ?? ''} ${settings.deviceInput ?? ''}`;
+  const { deviceSerial = '', deviceInput = '', isInputNamed } = settings;
+  return `${deviceSerial} ${isInputNamed ? `"${deviceInput}"` : deviceInput}`;
 }
 
 function kindOf({ defaultName, settings }: ChannelSetup): string {

@@ -111,17 +111,18 @@ export class Holders {
   replace(holder: Holder, settings: DeviceRecord, unit: NewDevice | undefined): void {
     const { order, isPrimary, streams, hardware } = holder.record;
     const record = unit ? this.fitted(settings, unit) : settings;
-    const present = new Map(streams.map(stream => [stream.streamName, stream]));
+    const isSameUnit = record.hardware.serial === hardware.serial;
+    const present = new Set(streams);
     const coming: StreamRecord[] = [];
     const replaced = record.streams.map(stream => {
-      const now = present.get(stream.streamName);
-      present.delete(stream.streamName);
+      const now = [...present].find(one => isSameInput(one, stream, isSameUnit));
+      if (now) present.delete(now);
       if (!now) coming.push(stream);
       else if (stream.recordedSignal < 0) return now;
       else stream.recordedSignal = now.recordedSignal;
       return stream;
     });
-    if (record.hardware.serial === hardware.serial) replaced.push(...present.values());
+    if (isSameUnit) replaced.push(...present);
     holder.record = { ...record, order, isPrimary, streams: replaced.filter(stream => !coming.includes(stream)) };
     this.giveChannels([{ ...record, streams: coming }]);
     holder.record.streams = replaced;
@@ -206,6 +207,12 @@ export class Holders {
     const primary = this.list.find(({ record }) => record.isPrimary) ?? this.list[0];
     for (const holder of this.list) holder.record.isPrimary = holder === primary;
   }
+}
+
+/** Settings of former versions number the inputs that have names now. What their signals are called tells which ones they are. */
+function isSameInput(a: StreamRecord, b: StreamRecord, areOfSameUnit: boolean): boolean {
+  if (a.isNamed === b.isNamed) return a.streamName === b.streamName;
+  return areOfSameUnit && a.signalName === b.signalName;
 }
 
 function isSameId(a: DeviceProxyId, b: DeviceProxyId): boolean {

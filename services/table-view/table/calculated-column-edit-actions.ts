@@ -73,6 +73,8 @@ export class SetCalculatedColumnDescriptionAction extends SetColumnTextAction<De
 interface UnitInputs {
   id: string;
   unit: string;
+  /** What the column showed when `unit` was typed: unknown in actions of former versions. */
+  namedUnit: string | undefined;
   /** The user's own: empty while the unit follows from the expression. */
   originalUnit: string;
   originalNamedUnit: string | undefined;
@@ -83,9 +85,13 @@ export class SetCalculatedColumnUnitAction extends SetColumnTextAction<UnitInput
   @serializable accessor originalUnit = '';
   @serializable accessor originalNamedUnit: string | undefined;
   @serializable accessor unit = '';
+  @serializable accessor namedUnit: string | undefined;
 
   protected get change(): Change {
     return { what: 'unit', set: 'setUnit', from: this.originalUnit, to: this.unit };
+  }
+  override do(): void {
+    this.findColumn().setUnit(this.unit, this.namedUnit);
   }
   override undo(): void {
     this.findColumn().setUnit(this.originalUnit, this.originalNamedUnit);

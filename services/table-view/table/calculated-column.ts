@@ -139,10 +139,10 @@ export class TableCalculatedColumn extends Persistable {
   @action setDescription(description: string): void {
     this.description = description;
   }
-  /** By default it is a name for what the column shows now. */
-  @action setUnit(unit: string, namedUnit = this.prefixedUnitsName): void {
+  /** Without a computed unit that it names, it is a name for the one without a prefix. */
+  @action setUnit(unit: string, namedUnit?: string): void {
     this._unit = unit;
-    this.namedUnit = namedUnit === kUnknownUnits ? undefined : namedUnit;
+    this.namedUnit = namedUnit;
   }
   @action setCalculationExpression(text: string): void {
     this.expression.setCalculationInput(text);
@@ -159,7 +159,13 @@ export class TableCalculatedColumn extends Persistable {
     return new SetCalculatedColumnDescriptionAction(this.openProject, inputs);
   }
   @userAction uaSetUnit(unit: string) {
-    const inputs = { id: this.id, unit, originalUnit: this._unit, originalNamedUnit: this.namedUnit };
+    const inputs = {
+      id: this.id,
+      unit,
+      namedUnit: this.prefixedUnitsName === kUnknownUnits ? undefined : this.prefixedUnitsName,
+      originalUnit: this._unit,
+      originalNamedUnit: this.namedUnit,
+    };
     return new SetCalculatedColumnUnitAction(this.openProject, inputs);
   }
   @userAction uaSetCalculationExpression(calculationExpression: string) {

@@ -12,6 +12,7 @@ import { kRegionsViewService } from 'services/regions-view/regions-view-interfac
 import { ApplyUnitsConversionAction } from 'services/unit-conversion/apply-units-conversion-action';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openTable } from '../testing/open-table';
+import { SetCalculatedColumnUnitAction } from './calculated-column-edit-actions';
 import type { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { TableCalcSettingsDescriptor } from './table-calc-settings';
 import { kCyclicMeasurementsClass } from './table-definitions';
@@ -277,4 +278,29 @@ test('the name that a user gave the unit of a column is no name for another one'
   await history.undo();
   await opened.load();
   await vi.waitFor(() => expect(look()).toBe(`${value} N`));
+});
+
+test('the name of a unit stands for the same one when it is set again, before there are values and after', async () => {
+  const { dataAccess, history } = opened;
+  void dataAccess.uaCreateCalculatedColumn();
+  void dataAccess.calculatedColumns[0]!.uaSetCalculationExpression('`Baseline::ECG::V::Mean`');
+  await opened.load();
+  void dataAccess.calculatedColumns[0]!.uaSetUnit('N');
+  /** What the column is called, and what that stands for. */
+  const units = () => {
+    const [column] = dataAccess.calculatedColumns;
+    const [cell] = [...(column!.rangeCalculations.values().next().value?.values() ?? [])];
+    return [column!.unit, cell?.getUnits()];
+  };
+  expect(units()).toEqual(['N', 'µV']);
+  for (let step = 0; step < 3; step++) await history.undo();
+  for (let step = 0; step < 3; step++) await history.redo();
+  await opened.load();
+  expect(units()).toEqual(['N', 'µV']);
+
+  // Former versions did not note what it stood for. It had no prefix.
+  const { id } = dataAccess.calculatedColumns[0]!;
+  const names = { unit: 'gizmos', namedUnit: undefined, originalUnit: 'N', originalNamedUnit: 'µV' };
+  await history.execute(new SetCalculatedColumnUnitAction(opened.project, { id, ...names }));
+  expect(units()).toEqual(['gizmos', 'V']);
 });
