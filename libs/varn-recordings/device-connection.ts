@@ -6,7 +6,7 @@ import type { DevicesEvent, DevicesImpl } from 'libs/varn-devices/devices';
 import { LazyEffects } from 'libs/varn-effects/lazy-effects';
 import { getErrorObject } from 'libs/varn-errors/handle-error';
 import type { ZorbelRecordingImpl } from 'libs/zorbel/zorbel-recording';
-import { observable, runInAction } from 'mobx';
+import { observable, runInAction, when } from 'mobx';
 
 interface ConnectedRecording {
   readonly state: { awaitsDevices: boolean };
@@ -40,7 +40,17 @@ export class DeviceConnection {
     this.unregisterFromDeviceManager?.();
     const { deviceManager } = this.recording;
     deviceManager.register(this.onDeviceManagerEvent);
-    this.unregisterFromDeviceManager = () => deviceManager.unregister(this.onDeviceManagerEvent);
+    // Also by those that the user has chosen: when they are removed later, none comes by itself.
+    const stopWaiting = when(
+      () => deviceManager.deviceProxies.length > 0,
+      () => {
+        this.recording.state.awaitsDevices = false;
+      },
+    );
+    this.unregisterFromDeviceManager = () => {
+      deviceManager.unregister(this.onDeviceManagerEvent);
+      stopWaiting();
+    };
   }
   dispose(): void {
     this.unregisterFromDevices?.();
@@ -108,12 +118,11 @@ export class DeviceConnection {
   async addAnyDefaultDevices(asUserAction: boolean): Promise<void> {
     if (this.suppressingAddDefaultDevices) return;
     const { deviceManager } = this.recording;
-    const add = async () => {
-      await deviceManager.addAnyDefaultDevices(asUserAction);
-      if (deviceManager.deviceProxies.length > 0) this.recording.state.awaitsDevices = false;
-    };
     await this.addDefaultDeviceEffect
-      .add(add, 'adding default devices to recording')
+      .add(
+        async () => void (await deviceManager.addAnyDefaultDevices(asUserAction)),
+        'adding default devices to recording',
+      )
       .completeActiveEffect()
       .catch(() => {}); // the queue has reported it
   }

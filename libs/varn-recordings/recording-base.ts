@@ -6,7 +6,7 @@ import { MetadataKeyCache } from 'libs/persistence/metadata-key-cache';
 import { withExtensions } from 'libs/service-api/api-mixins';
 
 export class RecordingPersistState {
-  /** A new recording that has yet to get the best device there is: also one that was made from it, and after a restart. */
+  /** Until it has a device, a new recording is given the best there is: also one that was made from it, and after a restart. */
   awaitsDevices = false;
 
   constructor(

@@ -217,3 +217,19 @@ test('a recording that is made before the search gets its device afterwards', as
   for (const one of [early, deleted, next]) await one.dispose();
   rootStorage?.release();
 });
+
+test('a recording gets no device by itself once the user has chosen one, and removed it', async () => {
+  const search = new (hardware.constructor as new () => DevicesImpl)();
+  const early = await newRecording(engine, search);
+  const { deviceManager } = early;
+  early.setSuppressAddDefaultDevices(true);
+  await findHardware(engine, search);
+  deviceManager.addPhysicalDevices(deviceManager.unusedPhysicalDevices.slice(0, 1));
+  early.setSuppressAddDefaultDevices(false);
+  await early.completeEffects();
+  await deviceManager.clearAllDevices();
+  await findHardware(engine, search);
+  await early.completeEffects();
+  expect([deviceManager.deviceProxies.length, early.awaitingDefaultDevices]).toEqual([0, false]);
+  await early.dispose();
+});

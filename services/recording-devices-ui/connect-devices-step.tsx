@@ -13,7 +13,7 @@ export const ConnectDevicesStep = () => (
     title={localise('recording-devices.connect', 'Connect a recording unit')}
     text={localise(
       'recording-devices.connect.text',
-      'A unit that is plugged in is found by itself. To try things out, add the simulated unit.',
+      'Plug it in, then press Refresh in Recording Devices. To try things out, add the simulated unit.',
     )}
   >
     <PrimaryActionButton

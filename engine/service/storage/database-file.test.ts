@@ -182,3 +182,21 @@ test('others may write a new file as the system says, also its lock', () => {
   expect([file.path, `${file.path}.lock`].map(one => fs.statSync(one).mode & 0o777)).toEqual([0o664, 0o664]);
   file.close();
 });
+
+test('of files that grow while they are open, as in recording, only as many stay connected as the memory allows', () => {
+  const memory = new MemoryBudget(5e6);
+  const files = [1, 2, 3, 4].map(name => DatabaseFile.create(path.join(getHost().facts.documents, `${name}.vtxrec`)));
+  const insert = 'insert into chunk (series, level, position, items) values (1, 1, ?, ?)';
+  for (const file of files) {
+    file.countIn(memory);
+    for (const position of [1, 2, 3])
+      file.transaction(() => file.prepare(insert).run(position, new Uint8Array(1e6).fill(position)));
+  }
+  expect(memory.usedBytes).toBeGreaterThan(2e6);
+  expect(memory.usedBytes).toBeLessThan(5e6);
+  for (const file of files) {
+    expect(file.prepare('select count(*) from chunk').pluck().get()).toBe(3);
+    file.close();
+  }
+  expect(memory.usedBytes).toBe(0);
+});

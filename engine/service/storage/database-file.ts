@@ -146,6 +146,8 @@ export class DatabaseFile {
       this.leaveToOthers();
       // A deleted file could still be written, into nothing.
       if (!fs.existsSync(this.filePath)) throw movedOrRemoved(this.filePath);
+      // It has grown by what was written last, which the connection keeps. After a commit this could fail, and that must not.
+      this.kept?.resize(this.mostBytes());
       this.write(work);
       this.wasWritten = true;
     } finally {
