@@ -13,7 +13,7 @@ const kHangMs = 500;
  */
 export function useAnsweredPresses(): AnswerPress {
   /** In the time of this window's events. */
-  const hungUntil = useRef(0);
+  const hungUntil = useRef(Number.NEGATIVE_INFINITY);
   return ({ timeStamp }, answer) => {
     if (timeStamp < hungUntil.current) return;
     answer();

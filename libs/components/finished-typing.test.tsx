@@ -49,6 +49,7 @@ test.each<[string, string, unknown[]]>([
   ['applied', '2{Enter}13', ['02']],
   ['search', '2{Enter}13', ['2']],
   ['text', '2{Escape}13', []],
+  ['text', '2{Escape>}13{/Escape}', []],
   ['text, heard at pauses', '2{Escape}13', ['2']],
   ['time', '{End}2{Escape}13', [0]],
   ['tag', '2{Escape}{Escape}13', []],
@@ -68,6 +69,16 @@ test.each<[string, () => ReactElement, string]>([
     'a name that is only taken from the list',
     () => <AutoCompleteInput value="" suggestions={['Rat 5']} onValueCommit={() => {}} blurOverride />,
     'r{ArrowDown}{Enter}',
+  ],
+  [
+    'what Enter opens',
+    () => (
+      <>
+        <button type="button" onKeyDown={() => document.querySelector('input')?.focus()} />
+        <input />
+      </>
+    ),
+    '{Shift>}{Tab}{/Shift}{Enter}',
   ],
   ['a new line', () => <textarea />, '{Enter}'],
   ['a dialog', () => <Modal WrappedComponent={() => <input />} />, '{Enter}{Escape}'],

@@ -124,6 +124,7 @@ export function InputWithButton(props: InputWithButtonProps) {
           onKeyDown={event => {
             isEnterDown.current = event.key === 'Enter';
             if (isEnterDown.current) event.stopPropagation(); // the field is left when it comes up
+            if (event.key === 'Escape' && internalValue !== initialValue) event.preventDefault(); // what was typed goes then
           }}
           onKeyUp={lookForSpecialKeys}
         />

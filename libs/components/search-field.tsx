@@ -40,10 +40,11 @@ export function SearchField({
     else valueDidChange?.('');
     field.current?.focus();
   };
-  const release = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || !value) return;
-    event.preventDefault(); // it is not meant for the popup or dialog around the field
-    reset();
+  /** Then it is not meant for the popup or dialog around the field, nor does it leave that. */
+  const takeEscape = (event: KeyboardEvent): boolean => {
+    if (event.key !== 'Escape' || !value) return false;
+    event.preventDefault();
+    return true;
   };
   return (
     <Box className={className} style={{ width }}>
@@ -55,7 +56,8 @@ export function SearchField({
         placeholder={placeholderText}
         aria-label={placeholderText ?? 'Search'}
         onChange={event => valueDidChange?.(event.target.value)}
-        onKeyUp={release}
+        onKeyDown={takeEscape}
+        onKeyUp={event => takeEscape(event) && reset()}
       />
       <SearchIcon iconId={searchIconID} size={kIconSize} />
       <ClearButton

@@ -21,7 +21,10 @@ export function useSuggestionKeys() {
 
   const press = (event: KeyboardEvent, { count, takeHighlighted, commit }: Field) => {
     const { key } = event;
-    if (key === 'Escape') return;
+    if (key === 'Escape') {
+      if (isRequested && count > 0) event.preventDefault(); // it closes the list as it comes up
+      return;
+    }
     if (key === 'ArrowUp') {
       event.preventDefault();
       setHighlighted(highlighted <= 0 ? count - 1 : Math.min(highlighted, count) - 1);
