@@ -1,5 +1,5 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
-import type { ChannelSetup } from 'engine/protocol/records';
+import type { BlockSetup, ChannelSetup } from 'engine/protocol/records';
 import type { DatasetSys } from 'engine/protocol/types';
 import { samplesBeforeTick } from 'engine/samples/levels';
 import type { BlockWriter } from 'engine/service/samples/block-writer';
@@ -11,30 +11,36 @@ export interface TestChannel {
   setup?: Partial<ChannelSetup>;
 }
 
+/** A block as devices begin it. */
+export const blockSetup = (
+  channels: readonly Omit<TestChannel, 'value'>[],
+  { secsPerTick = 0.001, startUtc = 0, zoneMinutes = 0, flags = 0 } = {},
+): BlockSetup => ({
+  secsPerTick,
+  startUtc,
+  zoneMinutes,
+  flags,
+  channels: channels.map(({ samplesPerTick = 1, setup }, i) => ({
+    id: String(i),
+    defaultName: `Input ${i + 1}`,
+    samplesPerTick,
+    fullScale: 10,
+    baseUnit: 'V',
+    basePrefix: 1,
+    settings: { samplesPerSec: samplesPerTick / secsPerTick },
+    ...setup,
+  })),
+});
+
 /** Begins a block in a dataset without any device. */
 export function beginBlock(
   engine: TestEngine,
   dataset: DatasetSys,
   channels: readonly TestChannel[],
-  { secsPerTick = 0.001, startUtc = 0, zoneMinutes = 0, flags = 0 } = {},
+  options?: Parameters<typeof blockSetup>[1],
 ): BlockWriter {
   const store = engine.parts.stores.get(sampledDatasetOf(dataset)?.store ?? 0);
-  return store.begin({
-    secsPerTick,
-    startUtc,
-    zoneMinutes,
-    flags,
-    channels: channels.map(({ samplesPerTick = 1, setup }, i) => ({
-      id: String(i),
-      defaultName: `Input ${i + 1}`,
-      samplesPerTick,
-      fullScale: 10,
-      baseUnit: 'V',
-      basePrefix: 1,
-      settings: { samplesPerSec: samplesPerTick / secsPerTick },
-      ...setup,
-    })),
-  });
+  return store.begin(blockSetup(channels, options));
 }
 
 /** Adds the samples up to a tick, as the channels define them. */

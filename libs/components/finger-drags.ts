@@ -21,7 +21,7 @@ export function watchFingerDrags(page: Document): void {
     isDragging = false;
   };
   const move = (event: PointerEvent) => {
-    if (event.pointerId !== latest?.pointerId || !latest) return;
+    if (!latest || event.pointerId !== latest.pointerId) return;
     if (!isDragging) {
       if (Math.hypot(event.clientX - latest.clientX, event.clientY - latest.clientY) <= kTapPixels) return;
       send(['mouseover', 'mousedown'], latest);
@@ -31,7 +31,7 @@ export function watchFingerDrags(page: Document): void {
     send(['mousemove'], event);
   };
   const end = ({ pointerId }: PointerEvent) => {
-    if (pointerId !== latest?.pointerId || !latest) return;
+    if (!latest || pointerId !== latest.pointerId) return;
     // One that the browser ends by itself has no place.
     if (isDragging) send(['mouseup', 'click'], latest);
     latest = undefined;

@@ -6,6 +6,7 @@ import { decodeFrame, encodeFrame, type ToPage, titleOf } from 'engine/protocol/
 import type { Call, Request } from 'engine/protocol/message';
 import { kDatasetEvent, kReadAround, kReadItems } from 'engine/protocol/sample-messages';
 import { buildThread } from 'engine/testing/build-thread';
+import { blockSetup } from 'engine/testing/sample-into';
 import { getHost } from 'shell/host/current-host';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { Clock } from '../clock';
@@ -31,23 +32,7 @@ afterAll(() => {
   fs.rmSync(folder, { recursive: true });
 });
 
-const kSetup = {
-  secsPerTick: 0.001,
-  startUtc: 0,
-  zoneMinutes: 0,
-  flags: 0,
-  channels: [
-    {
-      id: '0',
-      defaultName: 'ECG',
-      samplesPerTick: 1,
-      fullScale: 10,
-      baseUnit: 'V',
-      basePrefix: 1,
-      settings: { samplesPerSec: 1000 },
-    },
-  ],
-};
+const kSetup = blockSetup([{ setup: { defaultName: 'ECG' } }]);
 
 /** A service whose files' thread has a slow drive, and what it tells its page. */
 function startService() {

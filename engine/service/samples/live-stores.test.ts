@@ -1,25 +1,10 @@
+import { blockSetup } from 'engine/testing/sample-into';
 import { expect, test } from 'vitest';
 import { Clock } from '../clock';
 import { Service } from '../service';
 import { LiveStores } from './live-stores';
 
-const kSetup = {
-  secsPerTick: 0.001,
-  startUtc: 0,
-  zoneMinutes: 0,
-  flags: 0,
-  channels: [
-    {
-      id: '0',
-      defaultName: 'ECG',
-      samplesPerTick: 1,
-      fullScale: 10,
-      baseUnit: 'V',
-      basePrefix: 1,
-      settings: { samplesPerSec: 1000 },
-    },
-  ],
-};
+const kSetup = blockSetup([{}]);
 
 test('of recordings that have ended only the last one has its newest samples in memory', () => {
   const service = new Service(new Clock(), () => {});
