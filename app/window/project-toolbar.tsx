@@ -1,4 +1,4 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import { all } from 'libs/factory';
 import type { Service } from 'libs/service-api/service-api-interfaces';

@@ -1,5 +1,3 @@
-import { watchPresses } from './presses';
-
 /**
  * Buttons that stop a stimulus act as they go down, before the press does anything else. It takes the focus from a field, and what
  * is typed there, such as half a number, would be given until the stop comes. And a message may open over the window at any
@@ -12,36 +10,15 @@ export const kActsAtPressButtons = '[data-acts-at-press]';
 export const kCoversPage = { 'data-covers-page': true };
 const kCovers = '[data-covers-page]';
 
-/** Call it before anything else that acts on a press listens. */
-export function watchActsAtPress(page: Document): void {
-  /** Where the press was that has acted. */
-  let actedAt: EventTarget | null = null;
-  const press = (event: MouseEvent) => {
-    const button = event.button === 0 ? buttonAt(event, page) : undefined;
-    actedAt = button ? event.target : null;
-    button?.click();
-  };
-  const follow = (event: MouseEvent) => {
-    // Keys and scripts click without a press, and count no clicks.
-    if (!actedAt || event.detail === 0) return;
-    // Of a finger it comes when that is lifted: something else may lie there by now.
-    if (event.type === 'mousedown' && event.target === actedAt) return;
-    event.stopImmediatePropagation();
-    event.preventDefault();
-    if (event.type === 'click') actedAt = null;
-  };
-  watchPresses(page, press);
-  page.addEventListener('mousedown', follow, true);
-  page.addEventListener('click', follow, true);
-}
-
-function buttonAt(press: MouseEvent, page: Document): HTMLElement | undefined {
+/** The one that a press is meant for. */
+export function findActingButton(press: MouseEvent): HTMLElement | undefined {
   const pressed = press.target as Element;
   if (!pressed.matches(kCovers)) {
     const control = pressed.closest('label')?.control ?? pressed;
     return control.closest<HTMLElement>(kActsAtPressButtons) ?? undefined;
   }
-  const button = [...page.querySelectorAll<HTMLElement>(kActsAtPressButtons)].find(one => isSeenAt(one, press));
+  const buttons = [...pressed.ownerDocument.querySelectorAll<HTMLElement>(kActsAtPressButtons)];
+  const button = buttons.find(one => isSeenAt(one, press));
   return button && !isHidden(button, press) ? button : undefined;
 }
 

@@ -303,6 +303,7 @@ test('a finger presses only what could be seen', () => {
   };
   for (const x of [100, 110]) tap(x); // a double tap
   expect(happened).toEqual(['selected', 'selected']);
+  fireEvent.click(screen.getByText('Remove')); // by key, which shows it, too
   tap(200);
-  expect(happened).toEqual(['selected', 'selected', 'removed']);
+  expect(happened).toEqual(['selected', 'selected', 'removed', 'removed']);
 });

@@ -8,13 +8,11 @@
  * layer that never had it, as a hint, moves nothing.
  */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { watchActsAtPress } from './acts-at-press';
-import { watchDoubleClicks } from './double-clicks';
 import { watchFingerDrags } from './finger-drags';
 import { watchFinishedTyping } from './finished-typing';
 import { constrainTab } from './focus-in-layers';
+import { watchPresses } from './presses';
 import { settleTyping } from './settle-typing';
-import { watchUnseenButtons } from './unseen-buttons';
 
 export interface Layer {
   /** All that the layer draws, a cover over the page included. */
@@ -58,9 +56,7 @@ class LayerStack {
   private lastMousePress: MouseEvent | undefined;
 
   constructor(private readonly page: Document) {
-    watchUnseenButtons(page);
-    watchDoubleClicks(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
-    watchActsAtPress(page);
+    watchPresses(page, target => this.layers.findLast(({ current }) => current.element()?.contains(target)));
     watchFingerDrags(page);
     watchFinishedTyping(page, field => this.layers.some(({ current }) => current.element()?.contains(field)));
     page.addEventListener('mousedown', this.pressMouse, true);

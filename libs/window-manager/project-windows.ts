@@ -2,7 +2,7 @@
  * The child windows that belong to a project: they close with it, and open again where they were. Those that were open when the main
  * window crashed come back with it: somebody may be stimulated from one.
  */
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { instances, register } from 'libs/factory';
 import { leaveNote, takeNote } from 'libs/utility/notes-of-window';
 import { handleErrorAsync } from 'libs/varn-errors/handle-error';

@@ -1,12 +1,12 @@
 /** The dialog in which preset annotations are made, edited and deleted. Every change takes effect at once. */
 
 import { PrimaryActionButton } from 'libs/components/action-buttons';
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPrompt, PromptSpan } from 'libs/components/empty-prompt';
 import { ModalType } from 'libs/components/hoc/modal-size';
 import { withModal } from 'libs/components/hoc/with-modal';
 import { ListContainer } from 'libs/components/list/components/list-row';
 import { ModalFooterBar, ModalTitleBar, ModalWrapper } from 'libs/components/modal-layout';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { Text } from 'libs/components/text/text';
 import { kCommonTxtContinue } from 'libs/localisation/common-text-constants';

@@ -1,4 +1,3 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { ListButton } from 'libs/components/list/components/list-button';
 import {
   ListButtonCell,
@@ -7,6 +6,7 @@ import {
   ListRow,
   ListTitleAndSubtitleCell,
 } from 'libs/components/list/components/list-row';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StyledText } from 'libs/components/text/styled-text';
 import { getTextColorFromIntent } from 'libs/components/text/text';

@@ -1,4 +1,4 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';

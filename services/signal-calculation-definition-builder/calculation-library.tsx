@@ -1,5 +1,5 @@
 /** The functions from which a calculation is built: a list to search, and what the chosen one does. */
-import { kOncePerGesture } from 'libs/components/double-clicks';
+
 import { EmptyPrompt } from 'libs/components/empty-prompt';
 import {
   ListButtonCell,
@@ -9,6 +9,7 @@ import {
   ListRow,
   ListTitleAndSubtitleCell,
 } from 'libs/components/list/components/list-row';
+import { kOncePerGesture } from 'libs/components/presses';
 import { SearchField } from 'libs/components/search-field';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { CalculationLibraryFunctionParameters } from 'libs/signal-calculation-library/components/calculation-library-descriptions';

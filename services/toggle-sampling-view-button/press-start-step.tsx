@@ -1,6 +1,6 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { EmptyPageStep } from 'libs/components/empty-page';
 import { pressedAt } from 'libs/components/pressed-at';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { startOrStop } from 'libs/varn-recordings/active-recording';

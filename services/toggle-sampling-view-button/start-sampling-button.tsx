@@ -1,6 +1,6 @@
 import { kActsAtPress } from 'libs/components/acts-at-press';
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { pressedAt } from 'libs/components/pressed-at';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { HelpContent, hoverHelp } from 'libs/varn-help/index';

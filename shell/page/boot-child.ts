@@ -3,7 +3,6 @@ import { setHost } from 'shell/host/current-host';
 import { installFrames } from './browser/frames';
 import { configureLog } from './browser/log-file';
 import { installManners } from './browser/manners';
-import { installMovedClicks } from './browser/moved-clicks';
 import { installPointerCapture } from './browser/pointer-capture';
 import { setShell } from './current-shell';
 import { installDrops } from './drops/install-drops';
@@ -26,7 +25,6 @@ export async function startChildPage(importEntry: () => Promise<unknown>): Promi
   if (start.title) document.title = start.title;
   installFrames(window);
   installPointerCapture(window);
-  installMovedClicks(window);
   const { host } = main.shell;
   installManners(window, address => host.openOutside(address));
   main.installKeys(window);

@@ -10,7 +10,6 @@ import { createCopyText } from './browser/clipboard';
 import { installFrames } from './browser/frames';
 import { configureLog, showLog } from './browser/log-file';
 import { installManners } from './browser/manners';
-import { installMovedClicks } from './browser/moved-clicks';
 import { installPointerCapture } from './browser/pointer-capture';
 import { setShell } from './current-shell';
 import { installKeys } from './keys/install-keys';
@@ -33,7 +32,6 @@ export async function startMainPage(importEntry: () => Promise<unknown>): Promis
   // Before anything else listens in the window.
   installFrames(window);
   installPointerCapture(window);
-  installMovedClicks(window);
   installManners(window, async address => host?.openOutside(address));
   const copyText = createCopyText(window, (...request) => messages?.request(...request));
 

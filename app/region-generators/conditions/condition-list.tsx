@@ -8,10 +8,10 @@ import {
   type Tag,
   tagsAreEqual,
 } from 'libs/chart-dataset/tags';
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { FocusInput, TypedField } from 'libs/components/focus-input';
 import { Separator } from 'libs/components/forms/separator';
 import { readNumber } from 'libs/components/number-text';
+import { kOncePerGesture } from 'libs/components/presses';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { Tags } from 'libs/components/tags/tags';
 import { Text } from 'libs/components/text/text';

@@ -1,8 +1,8 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { Row as FormRow, RowLabel, Rows } from 'libs/components/forms';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { NumberInput } from 'libs/components/number-input';
 import { StyledPopupContent } from 'libs/components/popup-content';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { StringInput } from 'libs/components/string-input';
 import { Tags } from 'libs/components/tags';

@@ -1,5 +1,5 @@
 /** The button of the application toolbar that shows or hides a view. */
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { RightSidebarToolsSeparator } from 'libs/components/right-sidebar-toolstrip-separator';
 import { BorderlessButton } from 'libs/components/standard-buttons';
 import { HelpContent, hoverHelp } from 'libs/varn-help';

@@ -1,4 +1,4 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { WarningPopupButton } from 'libs/components/warning-popup-button';
 import { kCommonTxtCancel, kCommonTxtDelete } from 'libs/localisation/common-text-constants';

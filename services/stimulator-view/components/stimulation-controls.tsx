@@ -2,8 +2,8 @@
 import { PrimaryActionButton } from 'libs/components/action-buttons';
 import { kActsAtPress } from 'libs/components/acts-at-press';
 import { useAnsweredPresses } from 'libs/components/answered-presses';
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { pressedAt } from 'libs/components/pressed-at';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { kCommonTxtGeneralStop } from 'libs/localisation/common-text-constants';
 import { localise } from 'libs/localisation/localise';

@@ -1,5 +1,5 @@
 /** The view in which stimulus protocols are put together and run. */
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import { Option, Select } from 'libs/components/select';
 import { BorderlessButton, StandardButton } from 'libs/components/standard-buttons';
 import { UILabel } from 'libs/components/text/label';

@@ -1,8 +1,8 @@
 import { ContextMenu } from 'libs/components/context-menu/context-menu';
-import { kOncePerGesture } from 'libs/components/double-clicks';
 import { Spacer } from 'libs/components/forms/form-layout';
 import { InLineHelpPopoverTitle, InLineHelpText, InLineHelpTitle, InlineHelp } from 'libs/components/inline-help';
 import { MultiSelectDropdown } from 'libs/components/multi-select-dropdown/multi-select-dropdown';
+import { kOncePerGesture } from 'libs/components/presses';
 import { StandardButton } from 'libs/components/standard-buttons';
 import { localise } from 'libs/localisation/localise';
 import { getProject } from 'libs/varn-project/project-access';

@@ -1,4 +1,4 @@
-import { kOncePerGesture } from 'libs/components/double-clicks';
+import { kOncePerGesture } from 'libs/components/presses';
 import type { ChannelView } from 'libs/varn-channels/channel-view';
 import { kMaximizeChannelHeightText, kRestoreChannelHeightsText } from 'libs/varn-channels/channels-menu';
 import { HelpContent, hoverHelp } from 'libs/varn-help';

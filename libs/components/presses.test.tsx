@@ -3,8 +3,8 @@ import { cleanup, fireEvent, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { kActsAtPress } from './acts-at-press';
-import { kOncePerGesture } from './double-clicks';
 import { withPopup } from './hoc/with-popup';
+import { kOncePerGesture } from './presses';
 import { fakeLayout } from './testing/fake-layout';
 import { renderInTheme } from './testing/render-in-theme';
 
@@ -191,3 +191,49 @@ test.each(['mouse', 'touch'])(
     expect(made).toBe(1);
   },
 );
+
+test.each(['mouse', 'touch'])(
+  'a press on a label reaches its control, also when it has moved the label: %s',
+  pointerType => {
+    let count = 0;
+    renderInTheme(
+      <>
+        <label htmlFor="it">Its label</label>
+        <button id="it" type="button" onClick={() => count++} />
+      </>,
+    );
+    const label = screen.getByText('Its label');
+    fireEvent.pointerDown(label, { pointerType, clientX: 300 }); // where no other test has pressed
+    fireEvent.mouseDown(label, { detail: 1 });
+    label.getBoundingClientRect = () => new DOMRect(0, 9, 20, 20);
+    fireEvent.mouseUp(label, { detail: 1 });
+    fireEvent.click(screen.getByRole('button'), { detail: 1 }); // as the browser makes it of the label's
+    expect(count).toBe(1);
+  },
+);
+
+test('taps that a busy page hears of all at once each get their click', () => {
+  const happened: string[] = [];
+  const names = ['Restart', 'Stop'];
+  renderInTheme(
+    <div>
+      {names.map(name => (
+        <button key={name} type="button" onClick={() => happened.push(name)}>
+          {name}
+        </button>
+      ))}
+    </div>,
+  );
+  const tell = (time: number, name: string, event: Event) => {
+    Object.defineProperty(event, 'timeStamp', { value: time });
+    fireEvent(screen.getByText(name), event);
+  };
+  const kinds = { bubbles: true, cancelable: true, detail: 1 };
+  for (const [at, name] of names.entries()) {
+    tell(100 * at, name, new PointerEvent('pointerdown', { ...kinds, pointerType: 'touch', clientX: 50 * at }));
+  }
+  for (const [at, name] of names.entries()) {
+    for (const type of ['mousedown', 'mouseup', 'click']) tell(100 * at + 50, name, new MouseEvent(type, kinds));
+  }
+  expect(happened).toEqual(names);
+});
