@@ -4,9 +4,10 @@
  */
 import { localise } from 'libs/localisation/localise';
 import styled from 'libs/varn-styled-components';
-import { type ComponentType, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { type ComponentType, type KeyboardEvent, useId, useRef, useState } from 'react';
 import { escapeForRegExp } from '../emphasised-text';
 import { withPopup } from '../hoc/with-popup';
+import { useTypedText } from '../typed-text';
 import { Suggestions, type TagSuggestionsProps } from './suggestions';
 import { TagComponent } from './tag-component';
 import type { AddedTag, UITag } from './ui-tag';
@@ -50,18 +51,19 @@ export function filterSuggestions(
 
 export function TagsEditor(props: TagsEditorProps) {
   const { tags, allowNew, minQueryLength, maxWidth = Number.POSITIVE_INFINITY } = props;
-  const [query, setQuery] = useState('');
   const [focused, setFocused] = useState(false);
   const [selectedIndex, setSelectedIndex] = useState(0);
   const field = useRef<HTMLInputElement>(null);
   const listId = useId();
-  const removed = useRef<() => void>(undefined);
-  /**
-   * What is typed is a tag for what the field showed at the first key. What stayed as the field was left, since none fits, is
-   * nobody's.
-   */
-  const give = useRef(props.handleAddition);
-  if (!query || !focused) give.current = props.handleAddition;
+  /** Of those that are offered. */
+  const chosen = useRef<AddedTag>(undefined);
+  const typed = useTypedText({
+    ownersText: '',
+    refusalOf: () => (allowNew || chosen.current || findOffered().length > 0 ? undefined : ''),
+    handOver: name => props.handleAddition(chosen.current ?? { name }),
+    commitOnUnmount: props.commitOnUnmount,
+  });
+  const query = typed.text;
 
   const findOffered = () => filterSuggestions(query, props.getSuggestions(), props.maxSuggestionsLength, allowNew);
   const isQuery = query.length >= minQueryLength;
@@ -72,15 +74,15 @@ export function TagsEditor(props: TagsEditorProps) {
   const isUnknown = !allowNew && isQuery && offered.length === 0 && !isChosen;
 
   const clear = () => {
-    // The owner may remove the field while it hears of a tag, before the field is drawn again.
-    removed.current = undefined;
-    setQuery('');
+    typed.drop();
     setSelectedIndex(0);
   };
   const addTag = (tag: AddedTag) => {
     if (tag.disabled) return;
+    chosen.current = tag;
+    typed.handOver();
+    chosen.current = undefined;
     clear();
-    give.current(tag);
   };
 
   /** False when no tag fits. */
@@ -89,15 +91,11 @@ export function TagsEditor(props: TagsEditorProps) {
     const offered = findOffered();
     const sameName = offered.findIndex(({ name }) => name.toLowerCase() === query.toLowerCase());
     const chosen = offered[selectedIndex === -1 ? sameName : selectedIndex];
-    if (chosen) addTag(chosen);
-    else if (allowNew) addTag({ name: query });
-    return allowNew || chosen !== undefined;
+    const tag = chosen ?? (allowNew ? { name: query } : undefined);
+    if (tag) addTag(tag);
+    else typed.handOver(); // which refuses it
+    return tag !== undefined;
   };
-
-  removed.current = () => {
-    if (props.commitOnUnmount !== false) give.current({ name: query });
-  };
-  useEffect(() => () => removed.current?.(), []);
 
   const press = (event: KeyboardEvent) => {
     if (props.delimiters.includes(event.key)) {
@@ -148,7 +146,7 @@ export function TagsEditor(props: TagsEditorProps) {
           addMargins
           onDelete={() => {
             props.handleDelete(index);
-            setQuery('');
+            typed.drop();
           }}
         />
       ))}
@@ -166,7 +164,7 @@ export function TagsEditor(props: TagsEditorProps) {
           autoComplete="off"
           autoFocus={props.autofocus}
           onChange={event => {
-            setQuery(event.target.value);
+            typed.type(event.target.value);
             if (selectedIndex >= findOffered().length) setSelectedIndex(0);
           }}
           onFocus={() => setFocused(true)}

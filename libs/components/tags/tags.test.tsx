@@ -4,6 +4,7 @@ import userEvent from '@testing-library/user-event';
 import { expect, test } from 'vitest';
 import { preparePageForPopups } from '../testing/prepare-page-for-popups';
 import { renderInTheme } from '../testing/render-in-theme';
+import { isSomethingTyped } from '../typed-text';
 import { Tags, type TagsProps } from './tags';
 import type { UITag } from './ui-tag';
 
@@ -125,4 +126,11 @@ test('a tag that fitted none leaves alone, once it is corrected, what was change
   rerender(element());
   await userEvent.type(screen.getByRole('combobox'), '{Backspace}{Enter}');
   expect(settings).toEqual({ tag: 'drug', end: 7 });
+});
+
+test('who types a tag is typing, until the tag is added', async () => {
+  await type('fo', { allowNew: true });
+  const before = isSomethingTyped();
+  await userEvent.keyboard('{Enter}');
+  expect([before, isSomethingTyped()]).toEqual([true, false]);
 });

@@ -1,6 +1,5 @@
 import { TextArea } from 'libs/components/text-area';
-import { useState } from 'react';
-import { useUncommitted } from './use-uncommitted';
+import { useTypedText } from 'libs/components/typed-text';
 
 interface FocusTextAreaProps {
   initialValue: string;
@@ -18,30 +17,20 @@ interface FocusTextAreaProps {
 /** Text of several lines that is the field's own until the field is left or removed. */
 export function FocusTextArea(props: FocusTextAreaProps) {
   const { initialValue, placeholder, autoFocus, className, ariaLabel } = props;
-  const [edited, setEdited] = useState<string>();
-  const commit = (text: string) => {
-    uncommitted.current = undefined;
-    if (text !== initialValue) props.onValueCommitted(text);
-  };
-  const uncommitted = useUncommitted(commit);
+  const typed = useTypedText({ ownersText: initialValue, handOver: props.onValueCommitted });
   return (
     <TextArea
       id="focus-text-area"
       name="focus-text-area"
       aria-label={ariaLabel}
       {...{ placeholder, autoFocus, className }}
-      value={edited ?? initialValue}
+      value={typed.text}
       onChange={({ target }) => {
-        setEdited(target.value);
-        uncommitted.current = target.value;
+        typed.type(target.value);
         props.onUserIsEditingChanged?.(true);
         props.onValueChanged?.(target.value);
       }}
-      onBlur={({ target }) => {
-        setEdited(undefined);
-        if (props.onLostFocus?.()) uncommitted.current = undefined;
-        else commit(target.value);
-      }}
+      onBlur={() => (props.onLostFocus?.() ? typed.drop() : typed.leave())}
     />
   );
 }

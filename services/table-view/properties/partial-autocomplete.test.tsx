@@ -135,7 +135,10 @@ test('nothing is said of an expression before it is read', async () => {
     fireEvent.change(field, { target: { value: text } });
     said.push(isSaid());
   }
-  fireEvent.change(field, { target: { value: '1*1,5' } });
-  fireEvent.blur(field);
-  expect([...said, isSaid()]).toEqual([true, false, true, true]);
+  for (const leave of [() => userEvent.type(field, '{Escape}'), () => fireEvent.blur(field)]) {
+    fireEvent.change(field, { target: { value: '1*1,5' } });
+    await leave();
+    said.push(isSaid());
+  }
+  expect(said).toEqual([true, false, true, true, true]);
 });

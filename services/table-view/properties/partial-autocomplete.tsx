@@ -7,6 +7,7 @@ import { getDisplayName } from 'libs/components/hoc/get-display-name';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { PopupContent } from 'libs/components/popup-content';
 import { filterSuggestions, Suggestions } from 'libs/components/suggestions';
+import { useTypedText } from 'libs/components/typed-text';
 import { useSuggestionKeys } from 'libs/components/use-suggestion-keys';
 import styled from 'libs/varn-styled-components';
 import {
@@ -15,20 +16,18 @@ import {
   type ComponentType,
   type FocusEvent,
   type Ref,
-  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useReducer,
   useRef,
-  useState,
 } from 'react';
-import { useUncommitted } from './use-uncommitted';
 
 interface PartialAutocompleteProps {
   ref?: Ref<TextBox>;
   value: string;
   suggestions: readonly string[];
   onValueCommit: (text: string) => void;
+  /** Also when the user gives up what was typed. */
   onValueChange?: (text: string) => void;
   /** Single characters; a blank when absent. */
   delimiters?: readonly string[];
@@ -76,26 +75,15 @@ export const withPartialAutocomplete =
       const { value, suggestions, onValueCommit, onValueChange, delimiters = kBlank, placeholder, autofocus } = props;
       const box = useRef<TextBox>(null);
       useImperativeHandle<TextBox | null, TextBox | null>(props.ref, () => box.current);
-      const [text, setText] = useState(value);
-      const [formerValue, setFormerValue] = useState(value);
+      const typed = useTypedText({ ownersText: value, handOver: onValueCommit });
+      const { text } = typed;
+      useLayoutEffect(() => onValueChange?.(text), [text]);
+      useLayoutEffect(typed.drop, [value]); // an operator that is added by its button takes the place of what was being typed
       const { highlighted, isRequested, hide, press, release } = useSuggestionKeys();
       const [, redraw] = useReducer((count: number) => count + 1, 0);
-      if (value !== formerValue) {
-        setFormerValue(value);
-        setText(value);
-      }
-      const commit = (committed: string) => {
-        uncommitted.current = undefined;
-        if (committed !== value || committed === '') onValueCommit(committed);
+      const commit = (handOver: () => void) => {
+        handOver();
         hide();
-      };
-      const uncommitted = useUncommitted(commit);
-      useEffect(() => {
-        if (text === value) uncommitted.current = undefined;
-      }, [text, value]);
-      const edit = (edited: string) => {
-        setText(edited);
-        uncommitted.current = edited;
       };
 
       const { selectionStart: start = 0, selectionEnd: end = 0 } = box.current ?? {};
@@ -122,28 +110,29 @@ export const withPartialAutocomplete =
       const takeHighlighted = (): boolean => {
         const candidate = candidates[highlighted];
         if (candidate === undefined) return false;
-        edit(complete(candidate));
+        typed.type(complete(candidate));
         hide();
         return true;
       };
 
       return (
         <Box
-          onKeyDown={event => press(event, { count: candidates.length, takeHighlighted, commit: () => commit(text) })}
+          onKeyDown={event =>
+            press(event, { count: candidates.length, takeHighlighted, commit: () => commit(typed.handOver) })
+          }
           onKeyUp={event => release(event, isShown)}
           // What is offered goes with the caret.
           onSelect={() => isShown && redraw()}
           onBlur={event => {
             props.onBlur?.(event);
-            commit(text);
+            commit(typed.leave);
           }}
         >
           <Inner
             {...({ ref: box, placeholder, autoFocus: autofocus } as unknown as P)}
             value={text}
             onChange={({ target }: ChangeEvent<HTMLTextAreaElement>) => {
-              edit(target.value);
-              onValueChange?.(target.value);
+              typed.type(target.value);
             }}
           />
           <SuggestionsPopup
@@ -159,8 +148,8 @@ export const withPartialAutocomplete =
             suggestions={suggestions}
             selectedIndex={highlighted}
             onSuggestionClicked={suggestion => {
-              uncommitted.current = undefined;
-              onValueCommit(complete(suggestion));
+              typed.type(complete(suggestion));
+              typed.handOver();
               hide();
             }}
           />

@@ -71,9 +71,7 @@ export const TableFunctionProperties = observer(function TableFunctionProperties
             onValueChange={setTyped}
             onValueCommit={text => {
               setTyped(undefined);
-              // An empty field tells of its text whenever it is left.
-              if (text !== column.calculationExpression)
-                model.change(column, () => column.uaSetCalculationExpression(text));
+              model.change(column, () => column.uaSetCalculationExpression(text));
             }}
           />
           <Validity
