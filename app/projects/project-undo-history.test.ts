@@ -277,7 +277,7 @@ test('a rename has not failed when the engine dies during the save that follows:
   const renamed = projectModel!.uaSetRecordingName(projectModel!.recordings.recordingHolders[0]!, 'Rat');
   engine.connection.hurry();
   await renamed;
-  expect([getReports(), recording.id, history().unsavedRenames]).toEqual([[], 'Recordings/Rat.vtxrec', []]);
+  expect([getReports(), recording.id, projectLines()]).toEqual([[], 'Recordings/Rat.vtxrec', []]);
 });
 
 test('a session ends saved, also when the engine dies in the midst of that', async () => {
@@ -594,7 +594,7 @@ test.each(['before', 'after'])(
   },
 );
 
-test('where capitals do not count, a recording gets its name back though a later one that is undone had it', async () => {
+test('a new recording gets no name that a step can bring back, nor one that is the same where capitals do not count', async () => {
   const host = getHost();
   const namesIn = (folder: string) => host.list(folder).map(({ name }) => name.toLowerCase());
   vi.spyOn(host, 'exists').mockImplementation(
@@ -611,7 +611,7 @@ test('where capitals do not count, a recording gets its name back though a later
     names.push(ids());
   }
   const [first, second, last] = [['Rat'], ['recording 1'], ['Recording 1']];
-  expect(names).toEqual([first, second, last, second, first, ['Rat', 'Recording 1']]);
+  expect(names).toEqual([first, second, last, second, first, ['Rat', 'Recording 2']]);
 });
 
 /** Until the answer is called no file takes anything, or only this one does not. */

@@ -10,16 +10,11 @@ import { type RecoveryStage, resolveInStages } from 'libs/undohistory/resolve-ac
 import type { StoredAction } from 'libs/undohistory/stored-actions';
 import { UserActionFlags } from 'libs/undohistory/undohistory-interfaces';
 import type { AnyUserAction } from 'libs/undohistory/user-action';
-import {
-  getErrorObject,
-  handleError,
-  handleErrorAsync,
-  kProjectErrorNotificationId,
-} from 'libs/varn-errors/handle-error';
+import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { log, logToFileAndConsole } from 'libs/varn-log/log';
+import type { AddsRecording } from 'libs/varn-project/actions/adding-recordings';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
 import type { ProjectRecording, RecordingHolder } from 'libs/varn-project/recording-interfaces';
-import { type Departure, findWaiting } from 'libs/varn-project/waiting-files';
 import type { ZorbelProject } from 'libs/zorbel';
 import { runInAction } from 'mobx';
 import { kHandleUnwrittenChange } from './line-commits';
@@ -63,14 +58,6 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const lines = [...(storage.readActionsFromIncremental() ?? [])];
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
     await this.renames.takeBackOnDisk(zorbelProject);
-    // One that has left the project since it was saved may have made way for another one just before the program ended.
-    if (lines.length === 0) return;
-    await this.giveBackFiles(this.project.recordings.recordingHolders.map(({ recordingId }) => recordingId));
-  }
-
-  /** The user hears of a failure when the recording does not open. */
-  private async giveBackFiles(recordingIds: Iterable<string>): Promise<void> {
-    for (const id of recordingIds) await handleErrorAsync(() => this.project.giveBackFile(id));
   }
 
   /**
@@ -80,9 +67,8 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   async recover(): Promise<{ hadIncrementalActions: boolean; isComplete: boolean; cutOffIds: string[] }> {
     const saved = this.getActions();
     const done = saved.actions.slice(0, saved.indexToDoTo + 1);
-    this.putAsideRecordings(done.filter(isDeleteRecordingAction), 'deleted');
+    this.putAsideRecordings(done.flatMap(action => (isDeleteRecordingAction(action) ? action : [])));
     const records = this.renames?.records ?? [];
-    await this.giveBackFiles(new Set(records.flatMap(record => this.renames?.savedIdOf(record) ?? [])));
     const stages = this.mergeActions(records, saved);
     const known = new Set(
       (stages.at(-1)?.history ?? saved).actions.map(action => describeRecord(action as AnyUserAction)),
@@ -122,13 +108,14 @@ export class ProjectUndoHistory extends StoredUndoHistory {
       if (storage && !findHolderByStorage(this.project, storage)) this.upToDate.delete(storage);
     }
     const undone = this.actions.slice(this.currentPositionIndex + 1);
-    this.putAsideRecordings(undone.filter(isCreateRecordingAction), 'undone');
+    this.putAsideRecordings(undone.flatMap(action => (isCreateRecordingAction(action) ? action : [])));
     const kept = new Set<object>(this.actions);
-    const cutOff = [...saved.actions, ...records].filter(one => isCreateRecordingAction(one) && !kept.has(one));
+    const cutOff = [...saved.actions, ...records].filter(one => !kept.has(one));
     return {
       hadIncrementalActions: records.length > 0 || numApplied > 0,
       isComplete: this.numFailures === 0 && this.unavailable.size === 0,
-      cutOffIds: recordingIdsOf(cutOff),
+      // Files that are not the project's own stay.
+      cutOffIds: cutOff.flatMap(one => (isCreateRecordingAction(one) && !one.keepsFile && one.recordingId) || []),
     };
   }
 
@@ -350,18 +337,11 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   }
 
   /** They can come back, and else their files go to the trash, as before the project was opened again. */
-  private putAsideRecordings(actions: readonly object[], departure: Departure): void {
+  private putAsideRecordings(actions: readonly Pick<AddsRecording, 'recordingId' | 'keepsFile'>[]): void {
     const { project } = this;
-    const ids = recordingIdsOf(actions);
-    const isKnown = (id: string) =>
-      [...project.recordings.recordingHolders, ...project.recordingsToDelete].some(one => one.recordingId === id);
-    for (const id of new Set(ids)) {
-      const files = findWaiting(project.getProjectFolderPath(), id, departure);
-      // The last one to have the name may still have it.
-      if (files.length < ids.filter(other => other === id).length) files.push(id);
-      for (const file of files.filter(one => !isKnown(one))) {
-        project.putAsideRecording(project.recordings.makeRecordingHolder(file), { isUndone: departure === 'undone' });
-      }
+    for (const { recordingId, keepsFile } of actions) {
+      if (!recordingId || project.mayHaveRecording(recordingId)) continue;
+      project.putAsideRecording(project.recordings.makeRecordingHolder(recordingId), { keepsFile });
     }
   }
 }
@@ -374,13 +354,6 @@ function isOnLostData(action: AnyUserAction): boolean {
   const { begun, ended } = dataset.recordedSoFar;
   return begun === ended && changedPlace.blockIndex >= dataset.datasetSys.numberOfBlocksSys;
 }
-
-/** Files that are not the project's own stay when the recording leaves. */
-const recordingIdsOf = (actions: readonly object[]): string[] =>
-  actions.flatMap(action => {
-    const keepsFile = (isCreateRecordingAction(action) || isDeleteRecordingAction(action)) && action.keepsFile;
-    return (isAboutRecording(action) && !keepsFile && action.recordingId) || [];
-  });
 
 /** Whoever reads the log of a start that ended half-way sees how far it came. */
 async function logAround(phase: string, work: () => Promise<void>): Promise<void> {

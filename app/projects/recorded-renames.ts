@@ -9,7 +9,6 @@ import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { logToFileAndConsole } from 'libs/varn-log/log';
 import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state';
-import { findWaiting } from 'libs/varn-project/waiting-files';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { ZorbelProject } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
@@ -61,13 +60,11 @@ export class RecordedRenames {
       if (this.hasFile(from)) continue; // the program ended during an earlier recovery
       await handleErrorAsync(
         async () => {
-          // The recording may have left the project since, and made way for another one.
-          const file = this.hasFile(to) ? to : findWaiting(this.projectFolder, to).at(-1);
-          if (!file) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
+          if (!this.hasFile(to)) throw new Error(describeMissing(to, fullPathFromRecordingId(this.projectFolder, to)));
           // Open, since the file may have an unfinished commit, which does not find it under another name.
-          const storage = RecordingStorage.makeFromPath(file, zorbelProject);
+          const storage = RecordingStorage.makeFromPath(to, zorbelProject);
           try {
-            await zorbelProject.renameRecording(file, from);
+            await zorbelProject.renameRecording(to, from);
           } finally {
             storage.release();
           }

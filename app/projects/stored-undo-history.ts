@@ -6,6 +6,7 @@ import { inOrder, RedoMetaAction, UndoMetaAction } from 'libs/undohistory/meta-a
 import { isUndoMetaAction } from 'libs/undohistory/meta-actions-queries';
 import { giveOtherName } from 'libs/undohistory/other-names';
 import {
+  isAboutRecording,
   isCreateRecordingAction,
   isDeleteRecordingAction,
   isProjectOrRecordingUserAction,
@@ -13,7 +14,6 @@ import {
   isRecordingUserAction,
   isRenameAction,
 } from 'libs/undohistory/persistent-action-queries';
-import type { RenameRecord } from 'libs/undohistory/renames-map';
 import { readUserAction, type StoredAction } from 'libs/undohistory/stored-actions';
 import { UndoHistory } from 'libs/undohistory/undo-history';
 import { UndoHistoryCAFEventIds as EventIds } from 'libs/undohistory/undohistory-interfaces';
@@ -76,8 +76,6 @@ export class StoredUndoHistory extends UndoHistory {
   /** Of the newest undo, when it has asked. */
   private leavesData = false;
   readonly lastActionTimer = new ActionTimer();
-  /** Of lines that the saved project does not contain. */
-  unsavedRenames: readonly RenameRecord[] = [];
   /** It may still merge with the next one. */
   private unwritten: AnyUserAction | undefined;
   readonly commits: LineCommits;
@@ -135,14 +133,12 @@ export class StoredUndoHistory extends UndoHistory {
     void this.commits.whileSaving(() => this.saveBeside());
   }
 
-  /** Recovery would take another recording that has the id for the renamed one. */
-  private isInUnsavedRename(id: string): boolean {
-    return this.unsavedRenames.some(({ originalId, recordingId }) => id === originalId || id === recordingId);
-  }
-  /** Nothing to wait for as a rule: a rename is saved when it is done. The action follows what it has waited for. */
-  async saveRenames(action: object, id?: string): Promise<void> {
-    if (id === undefined ? this.unsavedRenames.length > 0 : this.isInUnsavedRename(id)) await this.saveSnapshots();
-    this.beginsNow(action);
+  get recordingIds(): readonly string[] {
+    return this.actions.flatMap(action =>
+      isRenameAction(action)
+        ? [action.originalId, action.recordingId]
+        : (isAboutRecording(action) && action.recordingId) || [],
+    );
   }
   beginsNow(action: object): void {
     this.noteBeginning(action as AnyUserAction);
@@ -197,7 +193,7 @@ export class StoredUndoHistory extends UndoHistory {
   }
 
   /**
-   * A rename that is undone, or done again, finds the name taken, since the recording that has it stayed for its data. The steps that
+   * A rename that is undone, or done again, finds the name taken, since somebody has put a file there. The steps that
    * know the renamed one by that name learn the other one, so that they are not carried out on the wrong recording.
    */
   useOtherName(rename: object, takenId: string, otherId: string): void {
@@ -349,11 +345,6 @@ export class StoredUndoHistory extends UndoHistory {
       return { action, projectStorage, recordingStorage, recording };
     });
     for (const { action, projectStorage, recordingStorage, recording } of targets) {
-      const changed = changedAction(action);
-      if (isRenameAction(changed)) {
-        const { originalId, recordingId: renamedId } = changed;
-        this.unsavedRenames = [...this.unsavedRenames, { originalId, recordingId: renamedId }];
-      }
       const before = this.written.get(action);
       // One commit for both: what was written before must not be undone without the new state, which is another object to
       // whoever reads the lines.

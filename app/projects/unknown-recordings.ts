@@ -4,17 +4,17 @@
  */
 import { importRecordings } from 'app/support/recording-import';
 import { localise } from 'libs/localisation/localise';
+import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
-import { isOnlyProjectIn } from 'libs/varn-project/departed-recordings';
 import { getProject } from 'libs/varn-project/project-access';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import type { ProjectStorage } from 'libs/varn-project/project-storage';
-import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { fullPathFromRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
 import { when } from 'mobx';
 import { getHost } from 'shell/host/current-host';
+import type { Path } from 'shell/host/host';
 import type { StoredUndoHistory } from './stored-undo-history';
 
 const kTitle = localise('unknown-recordings.title', 'Recordings in the folder are not in the project');
@@ -27,14 +27,18 @@ export function tellOfUnknownRecordings(
   ids: readonly string[],
 ): void {
   const told = storage.readToldIds();
-  const present = ids.map(idOnReturn);
-  if (JSON.stringify(present) === JSON.stringify(told) || !isOnlyProjectIn(project.getProjectFolderPath())) return;
-  storage.writeToldIds(present).catch(error => history.commits.failed(error));
+  if (JSON.stringify(ids) === JSON.stringify(told) || !isOnlyProjectIn(project.getProjectFolderPath())) return;
+  storage.writeToldIds(ids).catch(error => history.commits.failed(error));
   history.commits.commit();
-  const isWaiting = (id: string) => idOnReturn(id) !== id;
-  const news = ids.filter(id => !told.includes(id) && !isWaiting(id) && !project.mayHaveRecording(id));
+  const news = ids.filter(id => !told.includes(id) && !project.mayHaveRecording(id));
   if (news.length > 0) tell(project, news);
 }
+
+/** Else a recording that this project does not know may be that of the other one. */
+const isOnlyProjectIn = (folder: Path): boolean =>
+  getHost()
+    .list(folder)
+    .filter(({ name }) => isProjectFilePath(name)).length === 1;
 
 function tell(project: ProjectImpl, ids: readonly string[]): void {
   const names = ids.map(id => `“${nameFromRecordingId(id)}”`).join(', ');

@@ -5,7 +5,6 @@ import { requireExists } from 'libs/utility/assert';
 import { log } from 'libs/varn-log/log';
 import type { ProjectImpl } from 'libs/varn-project/project-impl';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
-import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projects/projects-util';
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { QelStorageSysMode } from 'libs/zorbel';
@@ -31,7 +30,6 @@ export function findOtherRecordings(
 ): OtherRecordings {
   const { recordings, recordingsToDelete } = project;
   const known = new Set([...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId));
-  const departed = new Set(departedIds.map(idOnReturn));
   const folder = getRecordingsFolderPath(project.path);
   const files = getHost().exists(folder) ? getHost().list(folder) : [];
   const unneeded: string[] = [];
@@ -46,7 +44,7 @@ export function findOtherRecordings(
     try {
       const { numBlocks, hasSnapshot } = lookInto(project, id);
       if (numBlocks > 0 && hasSnapshot) whole.push(id);
-      if (numBlocks === 0 && (!hasSnapshot || departed.has(idOnReturn(id)))) unneeded.push(id);
+      if (numBlocks === 0 && (!hasSnapshot || departedIds.includes(id))) unneeded.push(id);
     } catch (error) {
       log(`${id} is none of the project's recordings, and could not be looked into`, String(error));
     }

@@ -74,20 +74,6 @@ test('a file that is taken in under the old name of another recording is not tak
   await workspaceProject.close();
 });
 
-test('a recording that gets the name of a deleted one, whose file was removed by hand, stays', async () => {
-  const { workspaceProject, project } = await open(true);
-  await project.createSession();
-  await project.uaDeleteSession('Recordings/Recording 1.vtxrec');
-  await workspaceProject.saveDuringSession();
-  await workspaceProject.close();
-  getHost().remove(`${getHost().facts.documents}/${number}/Recordings/Recording 1.vtxrec`);
-  const again = await open();
-  await again.project.createSession();
-  expect(await again.workspaceProject.save()).toBe(true);
-  await again.workspaceProject.close({ isSaved: true });
-  expect(recordingFiles().sort()).toEqual(['Recording 1.vtxrec', 'Recording 2.vtxrec']);
-});
-
 test('what a kill has left of a recording that was being made is gone, and the next one gets its name', async () => {
   const { workspaceProject, project } = await open(true);
   const { recording, rootStorage } = await project.datasetPaths.createNewRecording();
@@ -121,33 +107,6 @@ test.each(['can still be redone', 'is forgotten'])(
     expect(recordingFiles()).toEqual(['Recording 1.vtxrec']);
   },
 );
-
-test('files that have waited under hidden names get back what people can see, also in the trash', async () => {
-  const { workspaceProject, project, recordings } = await open(true);
-  const folder = `${getHost().facts.documents}/${number}/Recordings`;
-  await project.uaSetRecordingName(recordings.recordingHolders[0]!, 'Rat');
-  await project.createSession();
-  await workspaceProject.actionsHistory!.undo();
-  await workspaceProject.actionsHistory!.undo();
-  const waiting = '.undone 1 Recording 1.vtxrec';
-  expect(recordingFiles().sort()).toEqual([waiting, 'Recording 1.vtxrec']);
-  // As a session that was killed leaves them, one with the journal of another program that has it open.
-  const left = ['.deleted 1 Lost.vtxrec', '.deleted 2 Recording 1.vtxrec'];
-  for (const name of left) await getHost().copyFile(`${folder}/${waiting}`, `${folder}/${name}`);
-  getHost().writeText(`${folder}/.undone 3 Recording 1.vtxrec-journal`, 'of another file');
-
-  const trash = vi.spyOn(getHost(), 'trash');
-  expect(await workspaceProject.save()).toBe(true);
-  await workspaceProject.close({ isSaved: true });
-  expect(trash.mock.calls).toEqual([[expect.stringContaining('/Recording 1 (1).vtxrec')]]);
-  const names = getHost().list(folder);
-  expect(names.map(({ name }) => name).sort()).toEqual([
-    '.undone 3 Recording 1.vtxrec-journal',
-    'Lost.vtxrec',
-    'Recording 1 (1).vtxrec',
-    'Recording 1.vtxrec',
-  ]);
-});
 
 test('a new recording does not get the name that another had when the project was saved: a crash would make it that one', async () => {
   const { workspaceProject, project, recordings } = await open(true);

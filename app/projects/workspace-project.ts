@@ -392,11 +392,9 @@ export class WorkspaceProject {
         return holder.write();
       },
     };
-    let renames = history.unsavedRenames;
     // After a kill, one without a file is left out when it stands in the lines alone. A saved project would miss it at each start.
     await history.commits.commitNewRecordings();
     await storage.writeSnapshot(document, () => {
-      renames = history.unsavedRenames;
       history.clearProjectIncrementalStream();
       const departed = [...holder.project.recordingsToDelete].map(({ recordingId }) => recordingId);
       return Promise.all([
@@ -406,7 +404,6 @@ export class WorkspaceProject {
     });
     await storage.commit();
     history.commits.saved();
-    history.unsavedRenames = history.unsavedRenames.slice(renames.length);
   }
 
   /** Whole with the next engine when this one dies in its midst. */

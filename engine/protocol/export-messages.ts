@@ -77,6 +77,7 @@ export const kSaveRecording = defineRequest(
 /** Makes a recording of the project from such a file. */
 export const kImportRecording = defineRequest(
   'recording.import',
-  z.object({ folder: z.string(), path: z.string() }),
+  /** Without a name the recording keeps that of the file, if it is free. */
+  z.object({ folder: z.string(), path: z.string(), name: z.string().optional() }),
   answers<OpenedRecording>(),
 );

@@ -71,7 +71,7 @@ export interface ProjectSys {
    */
   createNewRecording(cb: Cb<SessionResult>, channels?: StoredChannels, freeName?: string): void;
   /** A */
-  importFile(filePath: string, cb: Cb<SessionResult>): void;
+  importFile(filePath: string, cb: Cb<SessionResult>, freeName?: string): void;
   /** A; storage is the last argument; the very one comes back */
   openRecording(recordingId: string, cb: Cb<SessionResult>, rootStorage?: RootStorageSys): void;
   /** B; accepts an id that is open; hands back the very storage passed in */

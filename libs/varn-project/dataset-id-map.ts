@@ -1,5 +1,6 @@
 import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, RootStorageSys } from 'engine/protocol/types';
+import { getPath } from 'libs/file-utility/path';
 import { singleExecution } from 'libs/utility/single-execution';
 import { freeRecordingName, fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { SessionResult, ZorbelProject, ZorbelRecordingImpl } from 'libs/zorbel';
@@ -37,7 +38,9 @@ export class DatasetIdMap {
   }
 
   importFile(filePath: string): Promise<SessionResult> {
-    return this.engine.importFile(filePath);
+    const { basename, extname } = getPath();
+    const name = basename(filePath, extname(filePath));
+    return this.engine.importFile(filePath, this.project && freeRecordingName(this.project, name));
   }
 
   async openRecording(recordingId: string, rootStorage?: RootStorageSys): Promise<SessionResult> {
@@ -66,6 +69,11 @@ export class DatasetIdMap {
   /** Nothing for a recording that was not renamed. */
   getLatestRecordingId(recordingId: string): string | undefined {
     return this.latestIds.get(recordingId);
+  }
+
+  /** Of recordings that were renamed since the project was opened. */
+  get formerIds(): readonly string[] {
+    return [...this.latestIds.keys()];
   }
 
   /** Another recording has the id now, which is free for it when the one that had it was renamed. */

@@ -333,9 +333,6 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   readonly putAsideRecording: DepartedRecordings['putAside'] = (...args) => this.departed.putAside(...args);
   readonly findDeletedRecording: DepartedRecordings['find'] = (...args) => this.departed.find(...args);
   readonly takeBackRecording: DepartedRecordings['takeBack'] = holder => this.departed.takeBack(holder);
-  readonly freeName: DepartedRecordings['freeName'] = recordingId => this.departed.freeName(recordingId);
-  readonly giveBackName: DepartedRecordings['giveBackName'] = holder => this.departed.giveBackName(holder);
-  readonly giveBackFile: DepartedRecordings['giveBackFile'] = (...args) => this.departed.giveBackFile(...args);
   /** Of recordings that are in the project, or had been and may come back. */
   getKnownRecordingIds(): string[] {
     return [...this.presentIds, ...this.departed.ids];
@@ -344,14 +341,16 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
   mayHaveRecording(recordingId: string): boolean {
     return this.recordings.getRecordingHolder(recordingId) !== undefined || this.departed.ids.includes(recordingId);
   }
-  /** No new recording can have them. The file may be away for now, still to be made, or about to get or lose the name. */
+  /**
+   * No new recording can have them: the name may be that of a file which is away for now, still to be made or about to get it, or one
+   * that a step of the history or a crash brings back. So nobody who gets his name back finds a new recording there.
+   */
   getTakenRecordingIds(): string[] {
-    const { unsavedRenames = [] } = getStoredHistory();
-    const idsOfRenames = unsavedRenames.flatMap(({ originalId, recordingId }) => [originalId, recordingId]);
     const wishedIds = wishedNames.all.map(({ recording, name }) =>
       desiredRecordingIdFromName(name, recording.recordingId),
     );
-    return [...this.presentIds, ...this.departed.reservedIds, ...idsOfRenames, ...wishedIds];
+    const { recordingIds = [] } = getStoredHistory();
+    return [...this.getKnownRecordingIds(), ...this.datasetPaths.formerIds, ...recordingIds, ...wishedIds];
   }
   private get presentIds(): string[] {
     return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);

@@ -28,7 +28,6 @@ import type { ProjectUxPlugins } from './project-ux-plugins';
 import type { ProjectRecording, ProjectRecordings, RecordingHolder } from './recording-interfaces';
 import type { SearchesModel } from './searches-model';
 import type { Views } from './views';
-import type { Departure } from './waiting-files';
 
 export interface NewRecordingOptions {
   settingsFile?: Path;
@@ -111,12 +110,9 @@ export interface FullProject extends NotifiesEvents<ProjectEvent> {
 
   // Those that have left it, and may come back
   readonly recordingsToDelete: Set<RecordingHolder>;
-  putAsideRecording(holder: RecordingHolder, options?: { keepsFile?: boolean; isUndone?: boolean }): void;
-  findDeletedRecording(recordingId: string, departure?: Departure): RecordingHolder | undefined;
-  takeBackRecording(holder: RecordingHolder): Promise<void>;
-  freeName(recordingId: string): Promise<void>;
-  giveBackName(holder: RecordingHolder): Promise<void>;
-  giveBackFile(recordingId: string, departure?: Departure): Promise<void>;
+  putAsideRecording(holder: RecordingHolder, options?: { keepsFile?: boolean }): void;
+  findDeletedRecording(recordingId: string): RecordingHolder | undefined;
+  takeBackRecording(holder: RecordingHolder): void;
   mayHaveRecording(recordingId: string): boolean;
   getKnownRecordingIds(): readonly string[];
   getTakenRecordingIds(): readonly string[];

@@ -55,7 +55,7 @@ export function fullPathFromRecordingId(projectFolder: Path, recordingId: string
 }
 
 /** The names in a folder of the project; none when it is missing, or its drive is: whoever opens a recording there says so. */
-export function listNames(projectFolder: Path, folderId: string): string[] {
+function listNames(projectFolder: Path, folderId: string): string[] {
   try {
     return getHost()
       .list(getPath().join(projectFolder, folderId))

@@ -48,8 +48,8 @@ export class ZorbelProjectImpl {
     return settle(done => this.projectSys.recoverDataIfNeeded(recordingsPath, projectPath, done));
   }
 
-  importFile(filePath: string): Promise<SessionResult> {
-    return newSession(done => this.projectSys.importFile(filePath, done));
+  importFile(filePath: string, freeName?: string): Promise<SessionResult> {
+    return newSession(done => this.projectSys.importFile(filePath, done, freeName));
   }
 
   createNewRecording(channels?: StoredChannels, freeName?: string): Promise<SessionResult> {

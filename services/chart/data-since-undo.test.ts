@@ -287,7 +287,7 @@ test('a recording that a schedule makes leaves what the user has undone, also af
   }
 });
 
-test('a rename whose old name a recording has that stayed for its data can be undone and done again', async () => {
+test('a rename whose old name another file has by now can be undone and done again', async () => {
   const folder = `${getHost().facts.documents}/Names`;
   let study = await Study.open(mainWindow, folder, true);
   const titles = () => study.opened.map(({ name, dataset }) => `${name} ${dataset.signals.recorded[0]?.subject.name}`);
@@ -295,13 +295,9 @@ test('a rename whose old name a recording has that stayed for its data can be un
   const { name } = first;
   await first.dataset.subjects.uaSetAllChannelsSubject('Rat');
   await study.project.uaSetRecordingName(study.recordings.recordingHolders[0]!, 'A');
-  await study.project.createSession();
-  await study.settle();
-  await study.record(study.shown);
-  expect(titles()).toEqual(['A rat', `${name} `]);
+  fs.writeFileSync(`${folder}/Recordings/${name}.vtxrec`, 'put there by hand');
   await study.history.undo();
-  await study.history.undo();
-  expect(titles()).toEqual([`${name} (1) rat`, `${name} `]);
+  expect(titles()).toEqual([`${name} (1) rat`]);
   const copy = `${folder} killed`;
   await engine.settle();
   fs.cpSync(folder, copy, { recursive: true });
@@ -309,9 +305,9 @@ test('a rename whose old name a recording has that stayed for its data can be un
     if (isKilled) study = await Study.open(mainWindow, copy);
     await study.settle();
     await study.history.undo();
-    expect(titles()).toEqual([`${name} (1) `, `${name} `]);
+    expect(titles()).toEqual([`${name} (1) `]);
     while (study.history.canRedo) await study.history.redo();
-    expect([titles(), mainWindow.getReports()]).toEqual([['A rat', `${name} `], []]);
+    expect([titles(), mainWindow.getReports()]).toEqual([['A rat'], []]);
     await study.workspace.close();
   }
 });

@@ -147,11 +147,14 @@ test('a recording whose file is lost can be removed from the project, whatever c
   await history.undo();
   expect([list(), removal().length]).toEqual([['Recording 1, lost', 'Recording 2'], 1]);
   await history.redo();
+  fs.renameSync(`${study}/away`, file);
+  await project.uaAddRecordingToProject('Recordings/Recording 1.vtxrec');
+  expect(list()).toEqual(['Recording 2', 'Recording 1']);
+  await history.undo();
   await history.whenWritten();
   project.error = true; // the program is killed
   await session.close();
 
-  fs.renameSync(`${study}/away`, file);
   const killed = await start();
   expect(killed.list()).toEqual(['Recording 2']);
   await killed.history.undo();

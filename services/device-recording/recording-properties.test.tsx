@@ -113,7 +113,7 @@ test('names are shown everywhere from when they are given, however late the driv
   await Promise.all(renames);
   expect(holders.map(({ recordingId }) => recordingId)).toEqual(ids.map((_, i) => `Recordings/Rat ${i}.vtxrec`));
 
-  vi.spyOn(project, 'freeName').mockRejectedValueOnce(new Error('The drive is gone.'));
+  vi.spyOn(project.datasetPaths, 'renameRecording').mockRejectedValueOnce(new Error('The drive is gone.'));
   const failed = project.uaSetRecordingName(holders[0]!, former[0]!);
   expect(model.getRecordingName).toBe(former[0]);
   await expect(failed).rejects.toThrow('The drive is gone.');
@@ -182,15 +182,15 @@ test('when its view closes, the panel shows the recording that was in it', async
   expect(model.activeRecording).toBe(second);
 });
 
-test('recordings that had one name after another get it back in their turn when all is undone and redone', async () => {
+test('recordings get back the names that they had when all is undone and redone', async () => {
   const history = session.actionsHistory!;
   const names = () => (project.recordings as Recordings).recordingHolders.map(({ name }) => name);
+  const [first] = names();
   await project.uaSetRecordingName(project.recordings.recordingHolders[0]!, 'Rat 1');
   await project.createSession();
-  const [, second] = names();
   await project.uaSetRecordingName(project.recordings.recordingHolders[1]!, 'Rat 2');
   for (let i = 0; i < 3; i++) await history.undo();
-  expect(names()).toEqual([second]);
+  expect(names()).toEqual([first]);
   for (let i = 0; i < 3; i++) await history.redo();
   expect(names()).toEqual(['Rat 1', 'Rat 2']);
 });

@@ -8,7 +8,6 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { upgradeSnapshot } from 'libs/varn-project/recording-snapshot';
 import { kSnapshotStreamName } from 'libs/varn-project/stream-names';
-import { idOnReturn } from 'libs/varn-project/waiting-files';
 import { getRecordingsFolderPath } from 'libs/varn-projects/projects-util';
 import { freeRecordingName, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import type { TaskSource } from 'libs/varn-tasks/varn-task-manager-interfaces';
@@ -72,7 +71,7 @@ export async function doCopyFile(sourceFile: Path, project: FullProject, onCopie
   const host = getHost();
   const { basename, extname, join, normalize } = getPath();
   const folder = getRecordingsFolderPath(project.path);
-  const name = idOnReturn(basename(sourceFile)); // it may come from a project that was not closed
+  const name = basename(sourceFile);
   try {
     if (!host.exists(folder)) host.makeFolder(folder);
   } catch (error) {

@@ -72,8 +72,9 @@ export class ProjectSysImpl implements ProjectSys {
     });
   }
 
-  importFile(filePath: string, cb: Cb<SessionResult>): void {
-    getConnection().request(kImportRecording, { folder: this.folder, path: filePath }, (error, imported) => {
+  importFile(filePath: string, cb: Cb<SessionResult>, freeName?: string): void {
+    const question = { folder: this.folder, path: filePath, name: freeName };
+    getConnection().request(kImportRecording, question, (error, imported) => {
       if (imported) cb(null, this.opened(imported));
       else cb(error);
     });

@@ -84,7 +84,7 @@ export function registerExports(
       return undefined;
     }),
   );
-  service.answer(kImportRecording, ({ folder, path }) => files.importRecording(folder, path));
+  service.answer(kImportRecording, ({ folder, path, name }) => files.importRecording(folder, path, name));
 }
 
 function throwIfCancelled(signal: AbortSignal | undefined): void {

@@ -323,9 +323,9 @@ export class Files {
     return entry !== undefined;
   }
 
-  async importRecording(folder: string, source: string): Promise<OpenedRecording> {
+  async importRecording(folder: string, source: string, name = path.parse(source).name): Promise<OpenedRecording> {
     this.checkFolder(folder);
-    const { file, id } = await importRecording(folder, source, this.isTaken);
+    const { file, id } = await importRecording(folder, source, name, this.isTaken);
     return this.withContent(this.addNew(file), id);
   }
 

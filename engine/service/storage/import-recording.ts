@@ -6,14 +6,15 @@ import { portableFileName } from 'libs/file-utility/file-naming';
 import { DatabaseFile, giveName } from './database-file';
 import { freeFileName, makeEmpty, makeFolderFor, resolveRecording } from './project-paths';
 
-/** Copies such a file into the project, under its own name if that is free, and answers where it is. */
+/** Copies such a file into the project, under this name if that is free, and answers where it is. */
 export async function importRecording(
   folder: string,
   source: string,
+  name: string,
   isTaken: (file: string) => boolean,
 ): Promise<{ file: string; id: string }> {
   needRecording(source);
-  const wanted = resolveRecording(folder, `Recordings/${portableFileName(path.parse(source).name)}.vtxrec`);
+  const wanted = resolveRecording(folder, `Recordings/${portableFileName(name)}.vtxrec`);
   const unfinished = path.join(path.dirname(wanted), `${randomUUID()}.vtxrec.tmp`);
   try {
     makeFolderFor(wanted);

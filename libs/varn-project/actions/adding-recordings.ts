@@ -81,14 +81,17 @@ export async function doAddition(action: AddsRecording, addition: Addition, rest
   const makesRecording = action.recordingId === undefined;
   const isFirst = makesRecording || (addition.type === 'AddRecordingToProjectAction' && !action.recordingHolder);
   try {
-    // It may have the old name of another one, and after a crash would be taken for it. New ones get a name that none has had.
-    if (!restoring && !makesRecording) await getStoredHistory().saveRenames?.(action, action.recordingId);
+    if (!restoring && action.recordingId && project.datasetPaths.getLatestRecordingId(action.recordingId)) {
+      // The project in the file may still know another one by this name, for which a crash would take it.
+      await getStoredHistory().saveSnapshots?.();
+      getStoredHistory().beginsNow?.(action);
+    }
     const holder = await action.makeOrRetrieveRecording(restoring);
     if (project.recordings.recordingHolders.includes(holder)) return; // it had stayed when the action was undone
     const recording = requireExists(await holder.readRecording(), addition.cannotAdd);
     if (!restoring) getStoredHistory().noteRecorded?.(action);
     const storage = requireExists(holder.storage, addition.cannotAdd);
-    await project.takeBackRecording(holder);
+    project.takeBackRecording(holder);
     action.shownBefore = project.shownRecording;
     runInAction(() => {
       addition.add(project, holder);
@@ -120,25 +123,19 @@ export async function undoAddition(action: AddsRecording, addition: Addition): P
 
 /** Opens the recording that the action made in an earlier session, or before it was undone. */
 export async function reopenRecording(action: AddsRecording): Promise<RecordingHolder> {
-  const holder = await getHolder(action.getProject(), action.recordingId);
+  const holder = getHolder(action.getProject(), action.recordingId);
   action.recordingHolder = holder;
+  holder.enableRetryOpen(); // it may have left the project when its file was lost
   await holder.openRecording();
   return holder;
 }
 
 /** One that knows the recording already, since two would each save their own state into its file. Else a new one. */
-export async function getHolder(project: FullProject, recordingId: string | undefined): Promise<RecordingHolder> {
+export function getHolder(project: FullProject, recordingId: string | undefined): RecordingHolder {
   const { recordings } = project;
-  const known = recordings.recordingHolders.find(holder => holder.recordingId === recordingId);
-  if (known || recordingId === undefined) return known ?? recordings.makeRecordingHolder(recordingId);
-  const departed =
-    project.findDeletedRecording(recordingId, 'undone') ??
-    [...project.recordingsToDelete].find(holder => holder.recordingId === recordingId);
-  if (departed) {
-    await project.giveBackName(departed);
-    return departed;
-  }
-  await project.giveBackFile(recordingId, 'undone');
+  if (recordingId === undefined) return recordings.makeRecordingHolder(recordingId);
+  const known = recordings.getRecordingHolder(recordingId) ?? project.findDeletedRecording(recordingId);
+  if (known) return known;
   // Another recording may have had the name before it was renamed.
   project.datasetPaths.takeId(recordingId);
   return recordings.makeRecordingHolder(recordingId);
@@ -160,6 +157,6 @@ function removeRecording(
       if (project.activeSubjectSet?.recordingId === recording.id) project.showInstead(index, action.shownBefore);
       project.onAction({ type, recording }, { type: 'undo' });
     }
-    project.putAsideRecording(holder, { keepsFile, isUndone: true });
+    project.putAsideRecording(holder, { keepsFile });
   });
 }

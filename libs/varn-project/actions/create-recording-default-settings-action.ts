@@ -41,7 +41,7 @@ export class CreateRecordingDefaultSettingsAction extends ProjectUserActionV2<Fu
 
   async makeOrRetrieveRecording(restoring: boolean): Promise<RecordingHolder> {
     if (this.recordingHolder) return this.recordingHolder;
-    const holder = await getHolder(this.getProject(), this.recordingId);
+    const holder = getHolder(this.getProject(), this.recordingId);
     this.recordingHolder = holder;
     const { recording } = await (this.recordingId === undefined ? holder.createRecording() : holder.openRecording());
     await recording.deviceManager?.completeEffects(); // by then the id is the engine's

@@ -77,12 +77,10 @@ export class DeleteRecordingAction extends ProjectUserActionV2<FullProject, { re
 
   async undo(): Promise<void> {
     const project = this.getProject();
-    this.recordingHolder ??= this.keepsFile
-      ? project.recordings.makeRecordingHolder(this.recordingId)
-      : project.findDeletedRecording(this.recordingId);
+    this.recordingHolder ??= project.findDeletedRecording(this.recordingId);
     const holder = requireExists(this.recordingHolder);
     const recording = this.keepsFile ? holder.recording : requireExists(await holder.readRecording());
-    await project.takeBackRecording(holder);
+    project.takeBackRecording(holder);
     getStoredHistory().noteRecorded?.(this);
     runInAction(() => {
       project.recordings.addRecordingHolder(

@@ -3,7 +3,6 @@ import { runInAction } from 'mobx';
 import { z } from 'zod';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
 import { type Addition, MakeRecordingAction } from './adding-recordings';
-import { getStoredHistory } from './stored-history';
 
 /** A recording made from a data file of the older desktop program. */
 @userActionClass('d705ada5-f4c5-46cf-a7ee-69d057855bc3', 'Import file')
@@ -24,7 +23,6 @@ export class ImportFileAction extends MakeRecordingAction<{ filePath: string }> 
   protected async makeRecording(): Promise<RecordingHolder> {
     const holder = this.getProject().recordings.makeRecordingHolder(undefined);
     this.recordingHolder = holder;
-    await getStoredHistory().saveRenames?.(this); // the engine may give it the old name of another one
     await holder.importRecording(this.filePath);
     return holder;
   }

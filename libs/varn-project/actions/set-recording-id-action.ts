@@ -1,5 +1,4 @@
 import { ActionType, ProjectUserActionV2, userActionClass } from 'libs/undohistory';
-import { normaliseName } from 'libs/utility/alike-names';
 import { freeRecordingId, nameFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { observable, runInAction, when } from 'mobx';
@@ -53,31 +52,13 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    if (this.followsFile) {
-      const holder = await this.findRecording();
-      const { originalId, recordingId } = this;
-      // The user may have renamed it meanwhile, and its file with it.
-      return this.renameInTurn(holder, () => (holder.recordingId === originalId ? recordingId : holder.recordingId));
-    }
-    await this.whileShown(this.requireHolder(), this.name, async () => {
-      const holder = await this.findRecording();
-      // Which names are free, the renames before this one decide. One that was deleted keeps its own, also before it has a file.
-      const chooseId = () =>
-        freeRecordingId(
-          project.getProjectFolderPath(),
-          project.getKnownRecordingIds(),
-          this.recordingId,
-          holder.recordingId,
-        );
-      await this.renameOrLeave(holder, chooseId);
-    });
+    if (this.followsFile) return this.renameInTurn(await this.findRecording());
+    await this.whileShown(this.requireHolder(), this.name, async () => this.renameOrLeave(await this.findRecording()));
   }
 
   /** It gets back the name that it had. */
   override async redo(): Promise<void> {
-    await this.whileShown(this.requireHolder(), this.name, async () =>
-      this.renameInTurn(await this.findRecording(), () => this.recordingId),
-    );
+    await this.whileShown(this.requireHolder(), this.name, async () => this.renameInTurn(await this.findRecording()));
   }
 
   async undo(): Promise<void> {
@@ -88,7 +69,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     await this.whileShown(holder, nameFromRecordingId(this.originalId), async () => {
       if (!(await holder.readRecording())) throw new Error('cannot undo rename of missing recording');
       await inTurnOfRenames(holder, project.datasetPaths, async () => {
-        this.originalId = await this.rename(holder, () => this.originalId);
+        this.originalId = await this.rename(holder, this.originalId);
       });
     });
   }
@@ -117,7 +98,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   }
 
   /** The project's file keeps the name: a project that closes waits only for a rename that has begun. */
-  private async renameOrLeave(holder: RecordingHolder, chooseId: () => string): Promise<void> {
+  private async renameOrLeave(holder: RecordingHolder): Promise<void> {
     const { datasetPaths } = this.getProject();
     const setLeft = (isLeft: boolean) =>
       runInAction(() => {
@@ -126,7 +107,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     for (;;) {
       await inTurnOfRenames(holder, datasetPaths, async () => {
         if (datasetPaths.leavesRenames) setLeft(true);
-        else await this.renameNow(holder, chooseId);
+        else await this.renameNow(holder);
       });
       if (!this.isLeft) return;
       await when(() => !datasetPaths.leavesRenames); // it has stayed open
@@ -134,15 +115,17 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
     }
   }
 
-  private renameInTurn(holder: RecordingHolder, chooseId: () => string): Promise<void> {
-    return inTurnOfRenames(holder, this.getProject().datasetPaths, () => this.renameNow(holder, chooseId));
+  private renameInTurn(holder: RecordingHolder): Promise<void> {
+    return inTurnOfRenames(holder, this.getProject().datasetPaths, () => this.renameNow(holder));
   }
 
-  private async renameNow(holder: RecordingHolder, chooseId: () => string): Promise<void> {
+  private async renameNow(holder: RecordingHolder): Promise<void> {
     const { recordingHolders } = this.getProject().recordings;
     if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
+    // The user may have renamed it meanwhile, and its file with it.
+    const isOutdated = this.followsFile && holder.recordingId !== this.originalId;
     this.originalId = holder.recordingId;
-    this.recordingId = await this.rename(holder, chooseId);
+    this.recordingId = await this.rename(holder, isOutdated ? this.originalId : this.recordingId);
     getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
   }
 
@@ -150,12 +133,14 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
    * Answers the id that the recording has then. Its drive may take long. Nothing is renamed when the project's file does not take the
    * announcement.
    */
-  private async rename(holder: RecordingHolder, chooseId: () => string): Promise<string> {
+  private async rename(holder: RecordingHolder, desiredId: string): Promise<string> {
     const project = this.getProject();
     const { recordingId: formerId } = holder;
-    const desiredId = chooseId();
-    if (!this.followsFile) await project.freeName(desiredId);
-    const id = this.freeId(desiredId, formerId);
+    const id = this.followsFile
+      ? desiredId
+      : freeRecordingId(project.getProjectFolderPath(), project.getKnownRecordingIds(), desiredId, formerId);
+    // Somebody may have put a file where the recording was.
+    if (id !== desiredId) getStoredHistory().useOtherName?.(this, desiredId, id);
     await this.announce(formerId, id);
     await holder.renameRecording(id, false);
     renameSchedulerSourceRecording(project, formerId, holder.recordingId);
@@ -165,18 +150,6 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   /** The project file must name the files as they are called now. */
   override async postExecuteComplete(restoring = false): Promise<void> {
     if (!restoring) await getStoredHistory().saveSnapshots?.();
-  }
-
-  /** A recording may have stayed for its data when the step that made it was undone, and has the name now. */
-  private freeId(id: string, presentId: string): string {
-    const project = this.getProject();
-    const others = project.recordings.recordingHolders
-      .map(({ recordingId }) => recordingId)
-      .filter(recordingId => recordingId !== presentId);
-    if (!others.some(other => normaliseName(other) === normaliseName(id))) return id;
-    const free = freeRecordingId(project.getProjectFolderPath(), others, id, presentId);
-    if (free !== id) getStoredHistory().useOtherName?.(this, id, free);
-    return free;
   }
 
   private async announce(originalId: string, recordingId: string): Promise<void> {

@@ -1,4 +1,3 @@
-import type { RenameRecord } from 'libs/undohistory/renames-map';
 import { getProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import type { RecordingHolder } from '../recording-interfaces';
 
@@ -30,13 +29,8 @@ interface StoredHistory {
   useOtherName?(rename: object, takenId: string, otherId: string): void;
   /** The action stands behind all that was done while it waited. */
   beginsNow?(action: object): void;
-  /** Of which the saved project does not know yet: no other recording may get either name. */
-  readonly unsavedRenames?: readonly RenameRecord[];
-  /**
-   * For an action that brings a recording with this id, or with one that the engine chooses. Resolves when the saved project knows the
-   * recordings by their present names. Only then does the action really begin.
-   */
-  saveRenames?(action: object, recordingId?: string): Promise<void>;
+  /** By which its steps know recordings, and can bring them back. */
+  readonly recordingIds?: readonly string[];
 }
 
 /** That of the project, whatever dialog is open. */

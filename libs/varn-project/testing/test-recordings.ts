@@ -119,8 +119,10 @@ class TestHolder implements RecordingHolder {
   createZorbelRecording = async () => ({}) as ZorbelRecordingImpl;
   async renameRecording(newId: string, restoring: boolean): Promise<void> {
     const { datasetPaths } = this.recordings.project ?? {};
-    const { recordingId: oldId } = this;
-    if (datasetPaths) this.follow(oldId, await datasetPaths.renameRecording(oldId, newId, restoring));
+    const { recordingId: oldId, file } = this;
+    if (!datasetPaths) return;
+    this.follow(oldId, await datasetPaths.renameRecording(oldId, newId, restoring));
+    getHost().rename(file, this.file);
   }
   follow(oldId: string, newId: string): void {
     if (this.recordingId !== oldId) return;
