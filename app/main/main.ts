@@ -6,7 +6,7 @@ import 'libs/legacy-serialiser/register';
 import 'libs/varn-sidebar/sidebar-model';
 import 'libs/varn-toolbar/toolbar-model';
 import 'libs/window-manager/project-windows';
-import { followLeftFiles } from 'app/projects/left-files';
+import { tellOfLeftFiles } from 'app/projects/left-files';
 import { getProjectManager } from 'libs/varn-projects/project-manager-access';
 import { UIStore } from 'libs/varn-state/ui-store';
 import { setUIStore } from 'libs/varn-state/ui-store-access';
@@ -23,7 +23,7 @@ setUIStore(new UIStore({ getProjectManager, getWindowManager }));
 handleClosing();
 handleOpenedFiles();
 tellOfSilentDrives();
-followLeftFiles();
+tellOfLeftFiles();
 
 /** Fails when there is no window to show a failure in. */
 export const started = run();

@@ -1,36 +1,34 @@
 /**
- * Another program, such as one that keeps folders the same on several computers, may remove, replace or change a file of the open project.
- * The engine goes on in a new one then; the project follows it there, and the user is told.
+ * Another program, such as one that keeps folders the same on several computers, may move, remove, replace or change a file of the open
+ * project. The engine goes on in a new one beside it, which takes the name back when it closes. The project knows it by that name all
+ * the time; the user is told.
  */
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
-import { getProjectManager } from 'libs/varn-projects/project-manager-access';
+import { getProject } from 'libs/varn-project/project-access';
 import { normalizeRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
 import { type FileLeft, onFileLeft } from 'libs/zorbel';
 import type { Path } from 'shell/host/host';
-import type { ProjectManager } from './project-manager';
 
-export function followLeftFiles(): void {
+export function tellOfLeftFiles(): void {
   onFileLeft(left => {
     tell(left);
-    void handleErrorAsync(() => follow(left));
+    void handleErrorAsync(() => saveAnew(left));
   });
 }
 
 function tell({ from, path, isWhole }: FileLeft): void {
   const { basename } = getPath();
-  const whatHappened =
-    path === from
-      ? localise('left-file.removed', '“${0}” was removed by another program, and is written anew.', basename(from))
-      : localise(
-          'left-file.taken',
-          '“${0}” was changed, replaced or opened by another program, and is left as it is. What you had open goes on in “${1}”.',
-          basename(from),
-          basename(path),
-        );
+  const whatHappened = localise(
+    'left-file.taken',
+    '“${0}” was moved, removed, replaced, changed or opened by another program. What you have open goes on in “${1}”, and gets its name back when the project closes, unless another file has it then.',
+    basename(from),
+    basename(path),
+  );
   const whatIsThere = isWhole
     ? localise('left-file.whole', 'Nothing is missing there.')
     : localise(
@@ -41,18 +39,18 @@ function tell({ from, path, isWhole }: FileLeft): void {
     title: localise('left-file.title', 'Another program has changed a file of this project'),
     details: `${whatHappened} ${whatIsThere}`,
     actions: [],
-    onceOnly: from,
+    onceOnly: path,
   });
 }
 
-async function follow({ from, path, isWhole }: FileLeft): Promise<void> {
-  const manager = getProjectManager() as ProjectManager | undefined;
-  const project = manager?.openProject;
-  if (!manager || !project) return;
-  const idOf = (file: Path) => normalizeRecordingId(getPath().relative(project.getProjectFolderPath(), file));
-  const holder = project.recordings.getRecordingHolder(idOf(from as Path));
-  if (!isWhole && holder?.hasOpenedStorage) holder.storage?.noteChange();
-  if (path !== from && from === manager.openProjectInfo?.fullPath) await manager.followProjectFile(path as Path);
-  else if (path !== from && holder) await project.uaFollowRecordingFile(holder, idOf(path as Path));
-  if (!isWhole) await getStoredHistory().saveSnapshots?.();
+/** The new file may lack what is not written each time, and no line of the project must be about the one that has its name. */
+async function saveAnew({ from, path }: FileLeft): Promise<void> {
+  const project = getProject();
+  if (!project) return;
+  // Where the next start finds it when the program ends before it has its name back.
+  if (from === project.path) writeWorkspace({ activeProjectPath: path as Path, version: 2, renamedProjectPath: from });
+  const id = normalizeRecordingId(getPath().relative(project.getProjectFolderPath(), from as Path));
+  const holder = project.recordings.getRecordingHolder(id);
+  if (holder?.hasOpenedStorage) holder.storage?.noteChange();
+  await getStoredHistory().saveSnapshots?.();
 }

@@ -19,7 +19,7 @@ import { setShell } from 'shell/page/current-shell';
 import type { MessageBox, Shell } from 'shell/page/shell';
 import { afterAll, afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { initProjectManager } from './init-project-manager';
-import { followLeftFiles } from './left-files';
+import { tellOfLeftFiles } from './left-files';
 import type { ProjectManager } from './project-manager';
 import { openMainWindow } from './testing/main-window';
 import type { NotesRecordings } from './testing/notes-recordings';
@@ -385,19 +385,22 @@ test('a project that could not be saved can be gone back to, and is saved when t
   expect(recordingsOf(manager).openedRecordings[0]?.notes).toEqual(['added since']);
 });
 
-test('a project whose file another program has replaced goes on in a new one, also at the next start', async () => {
-  followLeftFiles();
+test('a project whose file another program has replaced keeps its name until it closes, and is opened at the next start', async () => {
+  tellOfLeftFiles();
   const { fullPath } = manager.openProjectInfo!;
   fs.copyFileSync(fullPath, `${fullPath}.other`);
   fs.renameSync(`${fullPath}.other`, fullPath);
   recordingsOf(manager).openedRecordings[0]?.uaAdd('kept');
-  await vi.waitFor(() => expect(nameOf(manager)).toBe('Untitled project 1 (1)'));
+  const place = fullPath.replace('.vtxproj', ' (1).vtxproj');
+  await vi.waitFor(async () => expect((await readWorkspace()).activeProjectPath, 'after a kill').toBe(place));
+  expect(nameOf(manager)).toBe('Untitled project 1');
   await manager.closeProject({ closingTarvix: true });
   manager = await initProjectManager();
   expect([nameOf(manager), recordingsOf(manager).openedRecordings[0]?.notes]).toEqual([
     'Untitled project 1 (1)',
     ['kept'],
   ]);
+  expect(manager.recentProjects.projectPaths.paths).toEqual([place]);
 });
 
 test('a broken project that cannot be closed does not keep the next one from opening', async () => {

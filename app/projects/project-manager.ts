@@ -216,16 +216,6 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     await this.renaming;
   }
 
-  /** The open project's file has left its name to another program. */
-  async followProjectFile(path: Path): Promise<void> {
-    const { workspaceProject } = this;
-    if (!workspaceProject) return;
-    const { path: formerPath } = workspaceProject;
-    workspaceProject.followFile(path);
-    this.updateWorkspace(path);
-    await this.recentProjects.updateProjectPath(formerPath, path);
-  }
-
   /** After a save that has failed: what can still be exported, or saved when the trouble is gone, is in the project. */
   goBackToProject(): void {
     const { workspaceProject } = this;
@@ -258,10 +248,10 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
       if (!closingTarvix && !(await this.confirmCloseIfBusy())) return;
       notifyServices(ServiceEvents.kProjectWillChange, this.openProject);
       this.setStatus(AppStatus.SaveAndClose);
-      const path = this.openProjectInfo?.fullPath ?? null;
+      const { workspaceProject } = this;
       await this.closeWorkspaceProject({ writeWorkspace: !closingTarvix, mustSave: closingTarvix });
       notifyServices(ServiceEvents.kProjectHasChanged, this.openProject);
-      if (closingTarvix) this.updateWorkspace(getAppError() ? null : path);
+      if (closingTarvix) this.updateWorkspace(getAppError() ? null : (workspaceProject?.path ?? null));
       if (!getAppError()) this.setStatus(AppStatus.NoProject);
     };
     await this.afterTyping(() =>
@@ -414,6 +404,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   private async closeWorkspaceProject({ writeWorkspace: isNoted = true, mustSave = false } = {}): Promise<void> {
     const { workspaceProject } = this;
     if (!workspaceProject) return;
+    const { path } = workspaceProject;
     resetNotificationsStore();
     const errorBefore = getAppError();
     const hasFailed = () => getAppError() !== undefined && getAppError() !== errorBefore;
@@ -440,6 +431,7 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     if (this.openProject?.error || isGivenUp) await swallowErrors(close);
     else await this.withAppError(close, workspaceProject.path, closing);
     if (hasFailed()) return;
+    if (workspaceProject.path !== path) await this.recentProjects.updateProjectPath(path, workspaceProject.path);
     runInAction(() => {
       this.workspaceProject = undefined;
     });

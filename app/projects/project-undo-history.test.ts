@@ -729,10 +729,9 @@ test('another file that has taken the name of a new recording in between is left
   await session.projectModel!.createSession();
   list.mockRestore();
   const [, holder] = session.projectModel!.recordings.recordingHolders;
-  await vi.waitFor(() => expect(getReports()[0]).toContain('was not made by this program'));
-  await expect(session.projectModel!.uaSetRecordingName(holder!, 'Rat')).rejects.toThrow(
-    'was not made by this program',
-  );
+  await session.projectModel!.uaSetRecordingName(holder!, 'Rat');
+  expect(fs.existsSync(`${dirname(path)}/Recordings/Rat.vtxrec`)).toBe(true);
+  await history().undo();
   await history().undo();
   expect(await session.save()).toBe(true);
   await session.close({ isSaved: true });

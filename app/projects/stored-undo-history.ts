@@ -399,7 +399,9 @@ export class StoredUndoHistory extends UndoHistory {
     if (isProjectUserAction(changed)) return { projectStorage };
     if (!isRecordingUserAction(changed)) return {};
     const own = changed.storage as RecordingStorage | undefined;
-    return { projectStorage, recordingStorage: own ?? this.getRecordingStorageForWrite(changed.recordingId) };
+    const recordingStorage = own ?? this.getRecordingStorageForWrite(changed.recordingId);
+    // After a kill the project's lines would be done again on the file of another program.
+    return recordingStorage.rootStorage.isBeside ? { recordingStorage } : { projectStorage, recordingStorage };
   }
 
   private getRecordingStorageForWrite(recordingId: string): RecordingStorage {

@@ -1,6 +1,7 @@
 /**
- * Whole recordings can lie in the folder of a project that knows nothing of them: its file was put back from a backup, or the program
- * was killed before the file named them. The user is told of each of them once, and can have them in the project.
+ * Whole recordings can lie in the folder of a project that knows nothing of them: another program has taken the name of one, the project's
+ * file was put back from a backup, or the program was killed before the file named them. The user is told of each of them once, and can
+ * have them in the project.
  */
 import { importRecordings } from 'app/support/recording-import';
 import { localise } from 'libs/localisation/localise';
@@ -46,7 +47,7 @@ function tell(project: ProjectImpl, ids: readonly string[]): void {
     title: kTitle,
     details: localise(
       'unknown-recordings.details',
-      '${0}. This happens when a project file is put back from a backup, or when the program was ended by force. The files stay where they are.',
+      '${0}. This happens when another program has taken the name of a recording, when a project file is put back from a backup, or when the program was ended by force. The files stay where they are.',
       names,
     ),
     actions: [

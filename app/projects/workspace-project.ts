@@ -2,6 +2,7 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { initializeServicesForProject } from 'libs/service-api/service-api';
 import { setProjectUndoHistory } from 'libs/undohistory/undo-history-access';
 import { type HowToHandle, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { renameSchedulerSourceRecording } from 'libs/varn-project/actions/recording-blocks';
 import { AuditHistory, createRecordingAuditSessions } from 'libs/varn-project/audit-history';
 import { setGlobalProjectInstance } from 'libs/varn-project/project-access';
 import { ProjectImpl } from 'libs/varn-project/project-impl';
@@ -9,14 +10,12 @@ import type { ProjectSessionUndoHistory } from 'libs/varn-project/project-state'
 import { ProjectStorage } from 'libs/varn-project/project-storage';
 import type { RecordingHolder } from 'libs/varn-project/recording-interfaces';
 import { getProjectFolderPath, projectExists } from 'libs/varn-projects/projects-util';
-import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { wishedNames } from 'libs/varn-recordings/wished-names';
 import { resetNotificationsStore } from 'libs/varn-state/notifications-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { reportZorbelResources, type ZorbelProject } from 'libs/zorbel';
 import { whenFilesAreFree, withLivingEngine, withOneEngine } from 'libs/zorbel/settle';
 import { observable, observableRef, runInAction } from 'mobx';
-import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
@@ -123,6 +122,7 @@ export class WorkspaceProject {
       history.commitAnyUnfinishedAction(true);
       const sessions = createRecordingAuditSessions(history);
       await this.saveRecordings(project.recordings.recordingHolders, ({ recordingId }) => sessions.get(recordingId));
+      await swallowErrors(() => keepOwnFiles(project));
 
       const auditHistory = new AuditHistory();
       let ended = kNoHistory;
@@ -180,16 +180,9 @@ export class WorkspaceProject {
     if (desiredProjectFilePath !== path) checkRename(path, desiredProjectFilePath);
     if (!projectModel?.zorbelProject || !projectStorage) return;
     projectModel.zorbelProject.renameProject(projectStorage.rootStorage, desiredProjectFilePath);
-    this.followFile(desiredProjectFilePath);
-  }
-
-  /** The project's file has this path by now. */
-  followFile(path: Path): void {
-    const { projectModel } = this;
-    if (!projectModel) return;
     runInAction(() => {
-      projectModel.path = path;
-      this.path = path;
+      projectModel.path = desiredProjectFilePath;
+      this.path = desiredProjectFilePath;
       const folder = projectModel.getProjectFolderPath();
       projectModel.recordings.followProjectFolder?.(folder);
       for (const holder of projectModel.recordingsToDelete) holder.followProjectFolder?.(folder);
@@ -218,7 +211,14 @@ export class WorkspaceProject {
       } finally {
         setGlobalProjectInstance(undefined);
         setProjectUndoHistory(undefined);
+        const place = projectStorage?.rootStorage.path;
         projectStorage?.release();
+        // It stays beside its own place when another program has that.
+        if (place && projectExists(place)) {
+          runInAction(() => {
+            this.path = place;
+          });
+        }
         reportZorbelResources();
       }
     }
@@ -414,12 +414,24 @@ export class WorkspaceProject {
   }
 }
 
+/**
+ * Recordings whose places other programs have taken get their names back, or that of the file in which they go on. No step needs the
+ * former ones any more.
+ */
+async function keepOwnFiles(project: ProjectImpl): Promise<void> {
+  for (const holder of project.recordings.recordingHolders) {
+    if (!holder.isOpen || !holder.storage?.rootStorage.isBeside) continue;
+    const { recordingId } = holder;
+    const newId = await project.datasetPaths.renameRecording(recordingId, recordingId);
+    renameSchedulerSourceRecording(project, recordingId, newId);
+  }
+}
+
 /** From then on the project's file names none whose file is in the trash: one that the user takes out of there is his own. */
 async function trashDeleted(project: ProjectImpl, storage: ProjectStorage): Promise<void> {
-  const ids = [...project.recordingsToDelete].map(({ recordingId }) => recordingId);
-  await project.commitRecordingDeletions();
-  const left = ids.filter(id => getHost().exists(fullPathFromRecordingId(project.getProjectFolderPath(), id)));
-  if (left.length === ids.length) return;
+  const { size } = project.recordingsToDelete;
+  const left = await project.commitRecordingDeletions();
+  if (!left || left.length === size) return;
   await swallowErrors(async () => {
     await storage.writeDepartedIds(left);
     await storage.commit();

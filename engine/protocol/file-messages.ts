@@ -13,8 +13,10 @@ export interface OpenedFile {
   file: number;
   /** Absolute. */
   path: string;
-  /** When the file was made tells it from another one that takes its place. Zero where the drive does not say. */
-  madeAt: number;
+  /** Its own place, which is another one while it lies beside what another program has put there. */
+  knownPath: string;
+  /** When the file was made tells it from another one that takes its place. Zero where the drive does not say; nothing until it is made. */
+  madeAt: number | undefined;
   /** Asked for, or a recording whose file may not be changed. */
   isReadOnly: boolean;
 }
@@ -49,6 +51,7 @@ export const kOpenFile = defineCall(
     number: z.number().optional(),
     /** As it was told then. */
     madeAt: z.number().optional(),
+    knownPath: z.string().optional(),
     /** Fails when another file is there. */
     mustBeSame: z.boolean().optional(),
     last: lastNumbers.optional(),
@@ -131,9 +134,9 @@ export interface LoadedRecording {
 }
 export const kLoadRecording = defineCall('recording.load', z.object({ file }), answers<LoadedRecording>());
 
-/** Others have removed, replaced, changed or opened a file that was open here, so it goes on in another one. */
+/** Others have moved, removed, replaced, changed or opened a file that was open here, so it goes on in another one. */
 export interface LeftFile {
-  /** Where it was. It is written there anew when nothing else is there. */
+  /** Where it was, and will be again if nobody else has its name when it closes. */
   from: string;
   /** Nothing of it is missing in the new one. */
   isWhole: boolean;

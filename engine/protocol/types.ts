@@ -115,6 +115,10 @@ export interface RecoveryResult {
 }
 
 export interface RootStorageSys extends EngineObject {
+  /** Where the file lies now */
+  readonly path: string;
+  /** Another program has taken its place, so it lies beside. Whatever lies under its name is not its file */
+  readonly isBeside: boolean;
   /** Asked for, or a recording whose file may not be changed: commits fail */
   readonly isReadOnly: boolean;
   /** Something was written that no commit has put into the file yet */

@@ -335,9 +335,9 @@ test.each<[string, (file: string) => () => void, string]>([
   expect(dataset.getSignalValue(0, '0', 0, 150)).toBe(150);
 });
 
-test.each<[string, (file: string, older: string) => void, string]>([
-  ['removes', file => fs.rmSync(file), 'Recording 1'],
-  ['replaces', (file, older) => fs.renameSync(older, file), 'Recording 1 (1)'],
+test.each<[string, (file: string, older: string) => void]>([
+  ['removes', file => fs.rmSync(file)],
+  ['replaces', (file, older) => fs.renameSync(older, file)],
   [
     'damages',
     file => {
@@ -345,9 +345,8 @@ test.each<[string, (file: string, older: string) => void, string]>([
       connection.exec('drop table series');
       connection.close();
     },
-    'Recording 1 (1)',
   ],
-  ['writes an older copy into', (file, older) => fs.copyFileSync(older, file), 'Recording 1 (1)'],
+  ['writes an older copy into', (file, older) => fs.copyFileSync(older, file)],
   [
     'opens, which the system could not prevent,',
     file => {
@@ -355,9 +354,8 @@ test.each<[string, (file: string, older: string) => void, string]>([
       const other = DatabaseFile.open(file);
       onTestFinished(() => other.close());
     },
-    'Recording 1 (1)',
   ],
-])('another program %s the file of a running recording: that goes on in a new one', async (_name, spoil, name) => {
+])('another program %s the file of a running recording: that goes on in a new one', async (_name, spoil) => {
   const { id, dataset, storage } = await createRecording();
   const file = path.join(engine.folder, id);
   const stream = storage.openStream('incremental');
@@ -380,11 +378,12 @@ test.each<[string, (file: string, older: string) => void, string]>([
   writer.end();
   await engine.clock.advance(1);
   if (others) expect(fs.readFileSync(file).equals(others)).toBe(true);
+  expect(engine.parts.files.get(1).database.isTaken(file)).toBe(others !== false);
 
   engine.service.die();
   await engine.settle();
-  const expected = path.join(engine.folder, `Recordings/${name}.vtxrec`);
-  expect(engine.parts.files.get(1).database.path).toBe(expected);
+  const { path: place, knownPath } = engine.parts.files.get(1).database;
+  expect([place, knownPath]).toEqual([path.join(engine.folder, 'Recordings/Recording 1 (1).vtxrec'), file]);
   expect(dataset.getBlockLengthTicks(0)).toBe(160_000);
   expect([10, 100_000, 155_000].map(tick => dataset.getSignalValue(0, '0', 0, tick))).toEqual([10, 100_000, 155_000]);
   expect(stream.readFileSync('utf8')).toContain('{"second":2}\n');

@@ -36,14 +36,15 @@ export class DepartedRecordings {
     this.toDispose.delete(holder);
   }
 
-  /** The files of deleted recordings. One that fails does not keep the others. */
-  async moveToTrash(): Promise<void> {
+  /** The files of deleted recordings. One that fails does not keep the others. Answers the ids of those that stay. */
+  async moveToTrash(): Promise<string[]> {
+    const left: string[] = [];
     for (const holder of this.toDelete) {
       const { recordingId, recording } = holder;
       this.toDelete.delete(holder);
       try {
         const storage = holder.hasOpenedStorage ? holder.storage : undefined;
-        const isWithoutFile = storage?.rootStorage.isWithoutFile;
+        const { isWithoutFile = false, path = '' } = storage?.rootStorage ?? {};
         await recording?.completeEffects();
         if (recording?.hasExtension(kChartViewExtensionId)) {
           recording.accessExtension(kChartViewExtensionId).dispose?.();
@@ -51,11 +52,14 @@ export class DepartedRecordings {
         await holder.dispose();
         this.toDispose.delete(holder);
         storage?.release();
-        const file = fullPathFromRecordingId(this.project.getProjectFolderPath(), recordingId);
-        if (getHost().exists(file) && !isWithoutFile) await trashFile(file);
+        const places = [path, fullPathFromRecordingId(this.project.getProjectFolderPath(), recordingId)];
+        const file = places.find(place => place && getHost().exists(place));
+        if (file && !isWithoutFile) await trashFile(file);
       } catch (error) {
+        left.push(recordingId);
         log('Could not delete recording on disk', recordingId, getErrorObject(error).message);
       }
     }
+    return left;
   }
 }

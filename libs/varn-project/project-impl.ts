@@ -356,8 +356,8 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
     return this.recordings.recordingHolders.map(({ recordingId }) => recordingId);
   }
   /** To be called when the project was saved without them: the project in the file must not name recordings that are gone. */
-  async commitRecordingDeletions(): Promise<void> {
-    if (!this.error) await this.departed.moveToTrash();
+  async commitRecordingDeletions(): Promise<string[] | undefined> {
+    return this.error ? undefined : this.departed.moveToTrash();
   }
 
   /** Writes a settings file, from which others can be made. */
@@ -423,13 +423,6 @@ export class ProjectImpl extends ProjectPersistable implements FullProject, Busy
       made.then(end, end);
     }
     return made;
-  }
-  /** Its file has left the former name to another program. */
-  @userAction uaFollowRecordingFile(recordingHolder: RecordingHolder, recordingId: string) {
-    const { recordingId: originalId } = recordingHolder;
-    const rename = new SetRecordingIdAction({ project: this, inputs: { originalId, recordingId } });
-    rename.followsFile = true;
-    return rename;
   }
   /** What is done with a recording as a whole follows its making: a program that ends before would know of no recording. */
   private onceMade<Action>(holder: RecordingHolder | undefined, makeAction: () => Action): Action | Promise<Action> {

@@ -1,14 +1,11 @@
 import fs from 'node:fs';
-import { followLeftFiles } from 'app/projects/left-files';
-import type { ProjectManager } from 'app/projects/project-manager';
+import { tellOfLeftFiles } from 'app/projects/left-files';
 import { WorkspaceProject } from 'app/projects/workspace-project';
 import { startEngine } from 'engine/testing/start-engine';
-import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
-import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { getHost } from 'shell/host/current-host';
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { RecordingHolder } from './recording-holder';
 import type { Recordings } from './recordings';
 import { openProjectWindow } from './testing/project-window';
@@ -44,28 +41,73 @@ test('recordings follow their project when it is renamed', async () => {
   await session.close();
 });
 
-test('a recording whose file another program has replaced goes on in a new one, with the project and at the next start', async () => {
-  const study = `${getHost().facts.documents}/Shared`;
+test.each([
+  ['moved away for a while', true, ['Recording 1.vtxrec']],
+  ['replaced', false, ['Recording 1 (1).vtxrec', 'Recording 1.vtxrec']],
+])('a recording whose file another program has %s keeps its name, and all steps', async (_, isBack, files) => {
+  const study = `${getHost().facts.documents}/Shared ${files.length}`;
   getHost().makeFolder(study, 'make');
-  const first = new WorkspaceProject(makeProjectFilePath(study, 'Shared'), true);
-  expect(await first.init()).toBe(true);
-  setProjectManager(partialImpl<ProjectManager>({ openProject: first.projectModel!, openProjectInfo: undefined }));
-  onTestFinished(() => setProjectManager(undefined));
-  followLeftFiles();
-  const file = `${study}/Recordings/Recording 1.vtxrec`;
-  fs.copyFileSync(file, `${file}.other`);
-  fs.renameSync(`${file}.other`, file);
-  const recordings = first.projectModel!.recordings as Recordings;
-  void recordings.openedRecordings[0]!.dataset.subjects.uaSetAllChannelsSubject('Rat');
-  await vi.waitFor(() => expect(recordings.recordingHolders[0]?.name).toBe('Recording 1 (1)'));
-  await first.actionsHistory!.whenListed();
-  await first.close();
-
+  const session = new WorkspaceProject(makeProjectFilePath(study, 'Shared'), true);
+  expect(await session.init()).toBe(true);
+  tellOfLeftFiles();
+  const folder = `${study}/Recordings`;
+  const file = `${folder}/Recording 1.vtxrec`;
+  const recordings = session.projectModel!.recordings as Recordings;
+  const { subjects } = recordings.openedRecordings[0]!.dataset;
+  const history = session.actionsHistory!;
+  await subjects.uaSetAllChannelsSubject('Rat');
+  await history.whenWritten();
+  if (!isBack) fs.copyFileSync(file, `${study}/other`);
+  fs.renameSync(file, `${study}/away`);
+  if (!isBack) fs.renameSync(`${study}/other`, file);
+  const others = isBack ? undefined : fs.readFileSync(file);
+  await history.undo();
+  await vi.waitFor(() => expect(getNotificationsStore().notifications).toHaveLength(1));
+  expect([recordings.recordingHolders[0]?.name, history.canRedo, history.canUndo]).toEqual([
+    'Recording 1',
+    true,
+    false,
+  ]);
+  await history.redo();
+  await history.whenWritten();
+  await engine.settle();
+  fs.cpSync(study, `${study} killed`, { recursive: true });
+  if (isBack) fs.renameSync(`${study}/away`, file);
+  await session.save();
+  await session.close({ isSaved: true });
+  resetNotificationsStore();
+  expect(fs.readdirSync(folder).sort()).toEqual(files);
   const next = new WorkspaceProject(makeProjectFilePath(study, 'Shared'));
   expect(await next.init()).toBe(true);
-  const [holder] = (next.projectModel!.recordings as Recordings).recordingHolders;
-  expect([holder?.name, holder?.isOpen]).toEqual(['Recording 1 (1)', true]);
+  const [own] = (next.projectModel!.recordings as Recordings).openedRecordings;
+  expect([own?.id, own?.dataset.subjects.allChannelsSubject.name]).toEqual([`Recordings/${files[0]}`, 'rat']);
   await next.close();
+  if (!others) return;
+  expect(fs.readFileSync(file).equals(others)).toBe(true);
+  const killed = new WorkspaceProject(makeProjectFilePath(`${study} killed`, 'Shared'));
+  expect(await killed.init()).toBe(true);
+  expect(fs.readFileSync(`${study} killed/Recordings/Recording 1.vtxrec`).equals(others)).toBe(true);
+  await killed.close();
+});
+
+test('what another program has put in the place of a recording stays when that is deleted, also at the next start', async () => {
+  const study = `${getHost().facts.documents}/Deleted`;
+  getHost().makeFolder(study, 'make');
+  const session = new WorkspaceProject(makeProjectFilePath(study, 'Deleted'), true);
+  expect(await session.init()).toBe(true);
+  const file = `${study}/Recordings/Recording 1.vtxrec`;
+  fs.copyFileSync(file, `${study}/other`);
+  fs.renameSync(`${study}/other`, file);
+  await (session.projectModel!.recordings as Recordings).openedRecordings[0]!.dataset.subjects.uaSetAllChannelsSubject(
+    'Rat',
+  );
+  await session.projectModel!.uaDeleteSession('Recordings/Recording 1.vtxrec');
+  await session.save();
+  await session.close({ isSaved: true });
+  const next = new WorkspaceProject(makeProjectFilePath(study, 'Deleted'));
+  expect(await next.init()).toBe(true);
+  await next.close();
+  expect(fs.readdirSync(`${study}/Recordings`)).toEqual(['Recording 1.vtxrec']);
 });
 
 test('a recording that cannot be opened is reported once, stays in the project, and opens when its file is back', async () => {

@@ -83,20 +83,29 @@ test('a recording whose name is free is there before its file, which has everyth
     return [text, blocks];
   };
 
-  const obstacle = path.join(engine.folder, 'Recordings/Rat.vtxrec');
-  fs.writeFileSync(obstacle, 'of somebody else');
+  const away = `${engine.folder} away`;
+  fs.renameSync(engine.folder, away);
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   const rat = make('Rat');
   await save(rat.rootStorage, 'snapshot', 'waits');
-  expect(await commit(rat.rootStorage)).toContain('Rat.vtxrec was not made by this program');
-  await expect(renameRecording(project, rat.id, 'Recordings/Mouse.vtxrec')).rejects.toThrow(
-    'was not made by this program',
-  );
-  fs.rmSync(obstacle);
-  expect(await commit(rat.rootStorage)).toBeUndefined();
+  expect(await commit(rat.rootStorage)).toContain('was moved or removed');
   await recordBlock(engine, datasetOf(rat.recording), kRamp, 100);
-  await engine.clock.advance(1);
+  await expect(renameRecording(project, rat.id, 'Recordings/Mouse.vtxrec')).rejects.toThrow('was moved or removed');
+  fs.renameSync(away, engine.folder);
+  await engine.clock.advance(10);
+  expect(inFile('Rat')).toEqual(['', [100]]);
+  expect(await commit(rat.rootStorage)).toBeUndefined();
   expect(inFile('Rat')).toEqual(['waits', [100]]);
+
+  const taken = path.join(engine.folder, 'Recordings/Taken.vtxrec');
+  fs.writeFileSync(taken, 'of somebody else');
+  const beside = make('Taken');
+  await save(beside.rootStorage, 'snapshot', 'beside');
+  expect(await commit(beside.rootStorage)).toBeUndefined();
+  expect([fs.readFileSync(taken, 'utf8'), inFile('Taken (1)')]).toEqual(['of somebody else', ['beside', []]]);
+  expect(beside.rootStorage.isBeside).toBe(true);
+  await renameRecording(project, beside.id, 'Recordings/Own.vtxrec');
+  expect(beside.rootStorage.isBeside).toBe(false);
 
   // A service that dies as soon as it has made the file tells nobody of it.
   const last = make('Last');

@@ -96,6 +96,7 @@ export class FileCore extends Core {
   private constructor(
     readonly number: number,
     public path: string,
+    private knownPath: string,
     private madeAt: number | undefined,
     readonly isReadOnly: boolean,
     content: FirstContent | undefined,
@@ -107,18 +108,18 @@ export class FileCore extends Core {
     this.recording = content?.recording;
   }
 
-  static at({ file, path, madeAt, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
+  static at({ file, path, knownPath, madeAt, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
     const files = openFiles();
-    const core = files.get(file) ?? new FileCore(file, path, madeAt, isReadOnly, content);
+    const core = files.get(file) ?? new FileCore(file, path, knownPath, madeAt, isReadOnly, content);
     files.set(file, core);
     return core;
   }
 
-  /** It can be used at once. The file is made when its drive has time for it; a failure is told, and tried again, with each commit. */
+  /** It can be used at once. The file is made when its drive has time for it; until then everything waits for it. */
   static make(toMake: NewRecording): FileCore {
     const recording = { structure: toMake.structure, blocks: [], filling: undefined, comments: [] };
     const content = { sizes: {}, snapshot: undefined, recording };
-    const core = new FileCore(nextNumber(), toMake.id, undefined, false, content);
+    const core = new FileCore(nextNumber(), toMake.id, toMake.id, undefined, false, content);
     openFiles().set(core.number, core);
     core.make(toMake);
     return core;
@@ -168,6 +169,11 @@ export class FileCore extends Core {
 
   get hasUncommitted(): boolean {
     return this.uncommitted.length > 0;
+  }
+
+  /** Others have taken its place. */
+  get isBeside(): boolean {
+    return this.path !== this.knownPath;
   }
 
   get isWithoutFile(): boolean {
@@ -279,31 +285,29 @@ export class FileCore extends Core {
     reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
   }
 
-  moved({ path, madeAt }: OpenedFile): void {
+  moved({ path, knownPath, madeAt }: OpenedFile): void {
     this.path = path;
+    this.knownPath = knownPath;
     this.madeAt = madeAt;
+    if (madeAt !== undefined) this.toMake = undefined;
   }
 
   private make(toMake: NewRecording): void {
     const { number, content } = this;
     this.toMake = toMake;
     getConnection().request(kMakeRecording, { ...toMake, number, last: content?.lastNumbers }, (_error, made) => {
-      this.isAway = !made;
-      if (!made) return;
-      this.toMake = undefined;
-      this.path = made.path;
-      this.madeAt = made.madeAt;
+      if (made) this.moved(made);
     });
   }
 
   reopen(): void {
-    const { number, path, madeAt, isReadOnly } = this;
+    const { number, path, knownPath, madeAt, isReadOnly } = this;
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
     const mustBeSame = this.isAway;
     this.isAway = true;
     const last = this.content?.lastNumbers;
     if (this.toMake) this.make(this.toMake);
-    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, madeAt, mustBeSame, last });
+    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, madeAt, knownPath, mustBeSame, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

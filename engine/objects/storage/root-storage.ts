@@ -21,6 +21,14 @@ export class RootStorage extends Handle<FileCore> implements RootStorageSys {
     return this.core;
   }
 
+  get path(): string {
+    return this.core.path;
+  }
+
+  get isBeside(): boolean {
+    return !this.isReleased && this.core.isBeside;
+  }
+
   get isReadOnly(): boolean {
     return this.core.isReadOnly;
   }

@@ -7,8 +7,6 @@ export class Stores {
   /** Called when a block has more samples, or its last ones. */
   onGrown: (store: number, block: number) => void = () => {};
   private readonly stores = new Map<number, Store>();
-  /** Why there is no file under a number that the page uses already. */
-  readonly notMade = new Map<number, ZorbelError>();
 
   constructor(
     /** For samples that belong into no file. */
@@ -17,7 +15,7 @@ export class Stores {
 
   get(number: number): Store {
     const store = this.stores.get(number);
-    if (!store) throw this.notMade.get(number) ?? new ZorbelError('The recording is not open.', 'CLOSED');
+    if (!store) throw new ZorbelError('The recording is not open.', 'CLOSED');
     return store;
   }
 

@@ -117,6 +117,24 @@ test('a file that others replace while a slow drive still writes it is left to t
   file.close();
 });
 
+test('a file that is moved away while nobody uses it is waited for, and never goes on in an empty one', () => {
+  const folder = fs.mkdtempSync(path.join(getHost().facts.documents, 'moved-'));
+  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
+  const memory = new MemoryBudget(1e6);
+  file.countIn(memory);
+  const write = (name: string) =>
+    file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
+  write('before');
+  memory.keep(1e6, () => {}); // others need the room of the connection
+  fs.renameSync(file.path, `${folder} away`);
+  expect(() => write('meanwhile')).toThrow('was moved or removed');
+  fs.renameSync(`${folder} away`, file.path);
+  write('after');
+  expect(file.prepare('select name from stream').pluck().all()).toEqual(['before', 'after']);
+  expect(fs.readdirSync(folder)).toEqual(['a.vtxrec', 'a.vtxrec.lock']);
+  file.close();
+});
+
 test('nothing is made in a project that somebody else has open where ours was', () => {
   const folder = (name: string) => fs.mkdtempSync(path.join(getHost().facts.documents, name));
   const [ours, theirs] = ['ours-', 'theirs-'].map(name => DatabaseFile.create(path.join(folder(name), 'a.vtxrec')));

@@ -28,6 +28,7 @@ const kFewestPagesGivenBack = 8;
 const kCachedBytes = 16e6;
 /** Of a connection that has read nothing. */
 const kBytesPerConnection = 200e3;
+const kInMemory = ':memory:';
 /** Milliseconds that a commit takes on a slow drive. */
 const kSlowCommit = 1000;
 let lastKey = 0;
@@ -41,8 +42,8 @@ let lastKey = 0;
  * Nothing here waits for others: what another program holds up fails at once, with the code "BUSY", and can be tried again.
  * So does a file that is out of reach, until the very same one is back.
  *
- * Nobody else may write it. One that others have removed, replaced, changed or opened all the same is left to them with the next
- * commit, which goes into a new one beside it.
+ * Nobody else may write it. One that others have moved, removed, replaced, changed or opened all the same is left to them with the next
+ * commit, which goes into a new one beside it. That one takes the name back in the end, if nobody else has it.
  */
 export class DatabaseFile {
   /** Tells it apart from every other file opened in this run, whatever their paths. */
@@ -52,25 +53,42 @@ export class DatabaseFile {
   private wasWritten = false;
   private memory: MemoryBudget | undefined;
   private kept: Kept | undefined;
-  private mark: FileMark;
+  /** There is none until the file is made. */
+  private mark: FileMark | undefined;
+  /** Its own name, which it has left to others, and what it was there. */
+  private former: { name: string; mark: FileMark | undefined } | undefined;
   /** Each commit takes long: only what has to be written should be. */
   isSlow = false;
   /** A commit is about to begin, or over: it takes as long as the drive wants. */
   onCommit: (isUnderWay: boolean) => void = () => {};
-  /** Called before anything is written into the new one. */
+  /** Called before anything is written into the new one, and when the file is made. */
   onLeft: (left: LeftFile) => void = () => {};
+  /** Fails when the file must not be made there now. */
+  checkPlace: () => void = () => {};
 
   private constructor(
     private filePath: string,
     private lock: FileLock | undefined,
     private connection: Database.Database | undefined,
     readonly isReadOnly: boolean,
-  ) {
-    this.mark = new FileMark(filePath, isReadOnly);
-  }
+  ) {}
 
   get path(): string {
     return this.filePath;
+  }
+
+  /** By which the project knows it, also while it lies beside. */
+  get knownPath(): string {
+    return this.former ? path.join(path.dirname(this.filePath), this.former.name) : this.filePath;
+  }
+
+  /** It has lain beside since a service that died. */
+  standInFor(knownPath: string): void {
+    if (knownPath !== this.filePath) this.former = { name: path.basename(knownPath), mark: undefined };
+  }
+
+  get isMade(): boolean {
+    return this.mark !== undefined;
   }
 
   static open(file: string, isReadOnly = false): DatabaseFile {
@@ -78,8 +96,9 @@ export class DatabaseFile {
     if (!isReadOnly && !isWritable(path.dirname(file))) throw onlyToRead(file);
     const lock = isReadOnly ? undefined : FileLock.take(file);
     try {
-      const connection = connect(file, isReadOnly);
-      return new DatabaseFile(file, lock, connection, isReadOnly);
+      const opened = new DatabaseFile(file, lock, connect(file, isReadOnly), isReadOnly);
+      opened.mark = new FileMark(file, isReadOnly);
+      return opened;
     } catch (error) {
       lock?.release();
       throw error;
@@ -95,25 +114,18 @@ export class DatabaseFile {
   /** Fails when the file is there. It appears under its name only when it is complete, with what `fill` puts in. */
   static create(file: string, fill: (connection: Database.Database) => void = () => {}): DatabaseFile {
     if (fs.existsSync(file)) throw new ZorbelError('The file already exists.', 'EEXIST');
-    try {
-      makeFolderFor(file);
-    } catch (error) {
-      throw describe(error, file);
-    }
-    const lock = FileLock.take(file);
-    const unfinished = `${file}.tmp`;
-    try {
-      fs.rmSync(unfinished, { force: true });
-      const connection = makeDatabase(unfinished);
-      fill(connection);
-      finishDatabase(connection, unfinished);
-      giveName(unfinished, file);
-      return new DatabaseFile(file, lock, connect(file, false), false);
-    } catch (error) {
-      fs.rmSync(unfinished, { force: true });
-      lock.release();
-      throw describe(error, file);
-    }
+    const created = DatabaseFile.begin(file, fill);
+    created.leaveToOthers();
+    created.connect();
+    return created;
+  }
+
+  /** It is in memory alone until the first commit that gets to the drive, or `leaveToOthers`. */
+  static begin(file: string, fill: (connection: Database.Database) => void): DatabaseFile {
+    const connection = makeDatabase(kInMemory);
+    fill(connection);
+    connection.exec('commit');
+    return new DatabaseFile(file, undefined, connection, false);
   }
 
   /** The pages that the connection keeps count there: it is closed when others need their room, and opened again on use. */
@@ -124,7 +136,7 @@ export class DatabaseFile {
 
   /** Its folder or drive is gone, and perhaps another one there. */
   get isAway(): boolean {
-    return this.mark.isAway(this.filePath);
+    return this.mark?.isAway(this.filePath) ?? false;
   }
 
   prepare(sql: string): Database.Statement {
@@ -161,13 +173,13 @@ export class DatabaseFile {
       const version = this.readVersion();
       const writeIfSame = () => {
         if (this.readVersion() !== version) throw inUse(this.filePath);
-        this.mark.noteBeginning();
+        this.mark?.noteBeginning();
         work();
       };
       // From its beginning nobody else reads the file, or the work would be in vain.
       this.connect().transaction(writeIfSame).exclusive();
     });
-    this.mark.noteEnd(this.filePath);
+    this.mark?.noteEnd(this.filePath);
   }
 
   /** Another one when somebody else has written the file. */
@@ -175,7 +187,7 @@ export class DatabaseFile {
     return this.prepare('pragma data_version').pluck().get();
   }
 
-  /** When they have it, it goes on in a new one. Before each commit, and before something is recorded into it. */
+  /** When they have it, or there is none yet, it goes on in a new one. Before each commit, and before something is recorded into it. */
   leaveToOthers(): void {
     if (!this.isReadOnly && this.isOthers()) this.goOnBeside();
   }
@@ -183,7 +195,7 @@ export class DatabaseFile {
   private isOthers(): boolean {
     try {
       if (this.isAway) return false;
-      if (this.mark.isLost(this.filePath, this.connection !== undefined)) return true;
+      if (!this.mark || this.mark.isLost(this.filePath, this.connection !== undefined)) return true;
       this.renewLock();
       return false;
     } catch (error) {
@@ -191,27 +203,59 @@ export class DatabaseFile {
     }
   }
 
-  /** The new file has all that can still be read, which is the whole of one that was only removed or replaced. */
+  /**
+   * The new file has all that can still be read, which is the whole of one that was only moved, removed or replaced. Its own place stays
+   * free for the former one.
+   */
   private goOnBeside(): void {
-    const { filePath: from, connection, mark } = this;
-    const isWhole = (connection !== undefined && !mark.isInPlace(from)) || mark.isOn(from);
-    const file = freeFileName(from);
-    const lock = file === from ? this.lock?.renew() : FileLock.take(file);
+    const { filePath: from, connection, mark, knownPath } = this;
+    // Nothing of it is here. It may come back, like a drive.
+    if (!connection && !fs.existsSync(from)) throw movedOrRemoved(from);
+    const isWhole = !mark || (connection !== undefined && !mark.isInPlace(from)) || mark.isOn(from);
+    if (!mark) this.checkPlace();
+    const file = freeFileName(from, undefined, one => (mark !== undefined && one === from) || fs.existsSync(one));
     const unfinished = `${file}.tmp`;
+    let lock: FileLock | undefined;
     try {
+      makeFolderFor(file);
+      lock = FileLock.take(file);
       copyDatabase(connection ?? from, unfinished, isWhole);
       giveName(unfinished, file);
     } catch (error) {
       removeIfPossible(unfinished);
-      if (file !== from) lock?.release();
+      lock?.release();
       throw describe(error, file);
     }
     this.disconnect();
-    if (file !== from) this.lock?.release();
+    this.lock?.release();
     this.lock = lock;
     this.filePath = file;
     this.mark = new FileMark(file, false);
-    this.onLeft({ from, isWhole });
+    if (file !== from) this.former ??= { name: path.basename(from), mark };
+    this.onLeft({ from: knownPath, isWhole });
+  }
+
+  /** Only the file that it was itself gives way to it, unless somebody has that open. */
+  readonly isTaken = (file: string): boolean => {
+    if (!fs.existsSync(file)) return false;
+    if (file !== this.knownPath || !this.former?.mark?.isOn(file)) return true;
+    try {
+      DatabaseFile.settle(file);
+      return false;
+    } catch {
+      return true;
+    }
+  };
+
+  /** Once it is closed. When somebody else's file is there, it stays beside. */
+  takeNameBack(): void {
+    const { former, filePath, knownPath } = this;
+    if (!former || this.isTaken(knownPath)) return;
+    try {
+      giveName(filePath, knownPath);
+    } catch {
+      // The drive has gone.
+    }
   }
 
   /**
@@ -263,6 +307,11 @@ export class DatabaseFile {
 
   /** Lets go of the file while `move` runs, since a database does not survive a rename under its feet. */
   moveTo(file: string, move: () => void): void {
+    if (!this.mark) {
+      move();
+      this.filePath = file; // where it will be made
+      return;
+    }
     // A commit that has failed may have left its journal, which would not find the file any more: reading rolls it back.
     const hasJournal = fs.statSync(`${this.filePath}-journal`, { throwIfNoEntry: false }) !== undefined;
     if (!this.isReadOnly && hasJournal) this.read(() => this.readVersion());
@@ -270,6 +319,7 @@ export class DatabaseFile {
     this.letGo();
     try {
       move();
+      if (path.dirname(file) === path.dirname(this.filePath)) this.former = undefined; // this is its name now
       this.filePath = file;
       if (!isOthers) this.mark.noteChanges(file); // else the next commit leaves it to them
     } finally {
@@ -298,7 +348,7 @@ export class DatabaseFile {
 
   /** The drive may have been away since: the system forgets its locks, and perhaps a copy from last week is there. */
   private reconnect(): Database.Database {
-    if (!this.mark.isOn(this.filePath)) throw movedOrRemoved(this.filePath);
+    if (!this.mark?.isOn(this.filePath)) throw movedOrRemoved(this.filePath);
     if (!this.isReadOnly) this.renewLock();
     const connection = connect(this.filePath, this.isReadOnly);
     this.mark.noteChanges(this.filePath);
@@ -311,13 +361,17 @@ export class DatabaseFile {
   }
 
   private mostBytes(): number {
-    return kBytesPerConnection + Math.min(kCachedBytes, fs.statSync(this.filePath).size);
+    const size = fs.statSync(this.filePath, { throwIfNoEntry: false })?.size ?? 0;
+    return kBytesPerConnection + Math.min(kCachedBytes, size);
   }
 
-  /** Somebody else needs the memory. What is under way is finished first; the next use counts again. */
+  /**
+   * Somebody else needs the memory. What is under way is finished first, and what has no other file stays; the next use counts
+   * again.
+   */
   private rest(): void {
     this.kept = undefined;
-    if (!this.connection?.inTransaction) this.disconnect();
+    if (!this.connection?.inTransaction && this.mark?.isOn(this.filePath)) this.disconnect();
   }
 
   private disconnect(): void {
@@ -343,7 +397,7 @@ export function giveName(file: string, name: string): void {
  * has to be waited for only once.
  */
 export function makeDatabase(file: string): Database.Database {
-  makeEmpty(file);
+  if (file !== kInMemory) makeEmpty(file);
   const connection = new Database(file);
   connection.pragma('synchronous = off');
   connection.pragma('journal_mode = memory');

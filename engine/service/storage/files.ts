@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import type Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
 import {
   type FirstContent,
@@ -53,6 +54,7 @@ const kPatienceAtTheEnd = 10_000;
 interface Known {
   number?: number | undefined;
   last?: { block: number; comment: number } | undefined;
+  knownPath?: string | undefined;
 }
 
 interface NewRecording extends Known {
@@ -255,18 +257,19 @@ export class Files {
     }
   }
 
-  /** Until it succeeds, whoever uses the file is told why there is none. */
+  /** What is recorded into it, or changed, waits for its file as for any other. */
   makeRecording({ folder, id, structure, ...known }: NewRecording): OpenedFile {
-    const { notMade } = this.stores;
+    this.keepNumber(known.number);
+    const file = resolveRecording(folder, id);
+    const database = openUnused(file) ?? DatabaseFile.begin(file, fillWith(structure));
+    database.checkPlace = () => this.checkFolder(folder);
+    this.add(database, known);
     try {
-      const file = this.resolveNew(folder, id);
-      const made = fs.existsSync(file) ? this.add(openUnused(file), known) : this.createWith(file, structure, known);
-      notMade.delete(known.number);
-      return made;
+      database.leaveToOthers();
     } catch (error) {
-      notMade.set(known.number, error as ZorbelError);
-      throw error;
+      this.service.log((error as Error).message); // the next try tells the user
     }
+    return opened(this.get(known.number));
   }
 
   cloneRecording(
@@ -330,17 +333,13 @@ export class Files {
   }
 
   renameRecording(folder: string, from: string, to: string, number?: number): string {
-    const whyNotMade = number === undefined ? undefined : this.stores.notMade.get(number);
-    if (whyNotMade) throw whyNotMade; // what lies under its name is another file
     const database = number === undefined ? undefined : this.entries.get(number)?.file.database;
     database?.leaveToOthers(); // what they have put there keeps its name
     const source = database?.path ?? resolveRecording(folder, from);
-    const target = freeFileName(resolveRecording(folder, to), source);
-    if (target !== source) {
-      // Nobody has it open, another program included, and a crash has left nothing beside it that belongs to its name.
-      if (!this.find(source)) DatabaseFile.settle(source);
-      this.move(source, target);
-    }
+    const target = freeFileName(resolveRecording(folder, to), source, database?.isTaken);
+    // Nobody has it open, another program included, and a crash has left nothing beside it that belongs to its name.
+    if (!this.find(source)) DatabaseFile.settle(source);
+    this.move(source, target);
     return path.relative(folder, target).split(path.sep).join('/');
   }
 
@@ -433,12 +432,8 @@ export class Files {
     }
   }
 
-  private createWith(file: string, structure: string, known?: Known): OpenedFile {
-    const sql = 'insert into structure (id, text) values (1, ?)';
-    return this.add(
-      DatabaseFile.create(file, connection => connection.prepare(sql).run(structure)),
-      known,
-    );
+  private createWith(file: string, structure: string): OpenedFile {
+    return this.add(DatabaseFile.create(file, fillWith(structure)));
   }
 
   /** A copy that was made for the project, and goes when it cannot be opened. */
@@ -451,8 +446,9 @@ export class Files {
     }
   }
 
-  private add(database: DatabaseFile, { number = ++this.lastNumber, last }: Known = {}): OpenedFile {
+  private add(database: DatabaseFile, { number = ++this.lastNumber, last, knownPath }: Known = {}): OpenedFile {
     try {
+      if (knownPath !== undefined) database.standInFor(knownPath);
       const file = new OpenFile(number, database);
       const blocks = new FileBlocks(database, this.cache);
       if (last) blocks.leaveOut(last);
@@ -536,6 +532,7 @@ export class Files {
     this.stores.remove(file.number);
     this.tell({ kind: 'closed', store: file.number });
     file.database.close();
+    file.database.takeNameBack();
     if (failure) throw failure;
   }
 
@@ -575,11 +572,11 @@ export class Files {
     this.service.send(kFileMoved, { ...opened(file), left });
   }
 
-  /** Others have its file. It is told first: whatever fails here, the next commit goes into the new one. */
+  /** It has been made, or others have it. That is told first: whatever fails here, the next commit goes into the new one. */
   private follow(entry: Entry, left: LeftFile): void {
     const { file, blocks } = entry;
     entry.identity = identityOf(file.database.path);
-    this.tellOfMove(file, left);
+    this.tellOfMove(file, left.from === file.database.path ? undefined : left);
     if (left.isWhole) return;
     blocks.startAnew();
     file.streams.startAnew();
@@ -592,19 +589,19 @@ export class Files {
   private readonly isTaken = (file: string): boolean => {
     const folder = path.dirname(file);
     const names = fs.existsSync(folder) ? fs.readdirSync(folder) : [];
-    const known = [...this.missing, ...[...this.entries.values()].map(entry => entry.file.database.path)];
+    const known = [...this.missing, ...[...this.entries.values()].map(entry => entry.file.database.knownPath)];
     return findAlike([...names.map(name => path.join(folder, name)), ...known], file) !== undefined;
   };
 
   private entry(number: number): Entry {
     const entry = this.entries.get(number);
-    if (!entry) throw this.stores.notMade.get(number) ?? new ZorbelError('The file is not open.', 'CLOSED');
+    if (!entry) throw new ZorbelError('The file is not open.', 'CLOSED');
     return entry;
   }
 
   private find(file: string): Entry | undefined {
     const entries = [...this.entries.values()];
-    const known = entries.find(entry => entry.file.database.path === file);
+    const known = entries.find(entry => entry.file.database.knownPath === file);
     if (known) return known;
     const identity = identityOf(file);
     // Drives may number their files anew each time they are connected, so another one may have this number by now.
@@ -624,16 +621,24 @@ function lastNumbers({ isReadOnly, path: file }: DatabaseFile, blocks: FileBlock
 }
 
 function opened({ number, database }: OpenFile): OpenedFile {
-  const { path: file, isReadOnly } = database;
-  return { file: number, path: file, madeAt: fs.statSync(file).birthtimeMs, isReadOnly };
+  const { path: file, knownPath, isReadOnly, isMade } = database;
+  const madeAt = isMade ? fs.statSync(file).birthtimeMs : undefined;
+  return { file: number, path: file, knownPath, madeAt, isReadOnly };
 }
 
-/** A service that died has made it for the page, and could not tell any more. */
-function openUnused(file: string): DatabaseFile {
-  const database = DatabaseFile.open(file);
-  if (isEmpty(database)) return database;
-  database.close();
-  throw new ZorbelError(`${file} already exists.`, 'EEXIST');
+const fillWith = (structure: string) => (connection: Database.Database) =>
+  void connection.prepare('insert into structure (id, text) values (1, ?)').run(structure);
+
+/** A service that died has made it for the page, and could not tell any more. Any other is somebody else's. */
+function openUnused(file: string): DatabaseFile | undefined {
+  try {
+    const database = DatabaseFile.open(file);
+    if (isEmpty(database)) return database;
+    database.close();
+  } catch {
+    // There is none, as a rule.
+  }
+  return undefined;
 }
 
 /** Neither the page nor a device has written anything. Projects know a recording only when the page has. */

@@ -26,7 +26,7 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, madeAt, mustBeSame, last }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, madeAt, mustBeSame, ...known }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
     if (madeAt) files.giveNameBack(file, madeAt);
@@ -35,7 +35,7 @@ export function registerFiles(service: Service, files: Files): void {
     }
     const opened =
       folder === undefined
-        ? files.open(file, how, isReadOnly, { number, last })
+        ? files.open(file, how, isReadOnly, { number, ...known })
         : files.openRecording(resolveRecording(folder, file), how, isReadOnly);
     return { ...opened, content: files.firstContent(opened.file) };
   });

@@ -28,8 +28,6 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   originalId = '';
   prospective = false;
   recordingId = '';
-  /** The file has the new name already, since another program has taken the former one. */
-  followsFile = false;
   /** The project closes before the file's turn has come. Its next opening gives the name. */
   @observable accessor isLeft = false;
 
@@ -52,7 +50,6 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
       renameSchedulerSourceRecording(project, this.originalId, this.recordingId);
       return;
     }
-    if (this.followsFile) return this.renameInTurn(await this.findRecording());
     await this.whileShown(this.requireHolder(), this.name, async () => this.renameOrLeave(await this.findRecording()));
   }
 
@@ -122,10 +119,8 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   private async renameNow(holder: RecordingHolder): Promise<void> {
     const { recordingHolders } = this.getProject().recordings;
     if (!recordingHolders.includes(holder)) throw new Error('cannot rename removed recording');
-    // The user may have renamed it meanwhile, and its file with it.
-    const isOutdated = this.followsFile && holder.recordingId !== this.originalId;
     this.originalId = holder.recordingId;
-    this.recordingId = await this.rename(holder, isOutdated ? this.originalId : this.recordingId);
+    this.recordingId = await this.rename(holder, this.recordingId);
     getStoredHistory().beginsNow?.(this); // steps that were done meanwhile know the recording by its former name
   }
 
@@ -136,9 +131,7 @@ export class SetRecordingIdAction extends ProjectUserActionV2<FullProject, Input
   private async rename(holder: RecordingHolder, desiredId: string): Promise<string> {
     const project = this.getProject();
     const { recordingId: formerId } = holder;
-    const id = this.followsFile
-      ? desiredId
-      : freeRecordingId(project.getProjectFolderPath(), project.getKnownRecordingIds(), desiredId, formerId);
+    const id = freeRecordingId(project.getProjectFolderPath(), project.getKnownRecordingIds(), desiredId, formerId);
     // Somebody may have put a file where the recording was.
     if (id !== desiredId) getStoredHistory().useOtherName?.(this, desiredId, id);
     await this.announce(formerId, id);
