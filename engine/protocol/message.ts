@@ -14,6 +14,7 @@
  * - A `Call` is answered at once; the page may wait for it (`ask`) or not (`request`).
  * - A `Request` may take its time and answer with a promise.
  * - A `Post` has no answer; its failures are only logged.
+ * - Whoever answers in the engine's thread must not touch a file: that is left to the files' thread.
  * - An `Event` goes from the service to the page.
  *
  * Contents are plain data. Bytes and float arrays may stand anywhere in them and travel as they are; Infinity and NaN

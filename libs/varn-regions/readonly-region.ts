@@ -21,6 +21,7 @@ import type { Region } from './region';
 import { getRegionPrototype } from './region-prototype-access';
 import { IReadonlyRegion, kMultipleUnitsUnit, kNoType } from './regions-interfaces';
 
+/** Stored regions lack what is added here: make it optional. */
 export interface RegionState {
   id: string;
   typeId?: string | undefined;

@@ -228,6 +228,10 @@ export class StimulatorProtocolOutputs {
   get outputCapabilities(): PhysicalOutputDescriptor[] {
     return this.outputs.map(output => output.lastUsedPhysicalOutputDescriptor);
   }
+  /**
+   * What limits the stimulus. What plays does not hear of a new limit by itself: whoever changes one calls
+   * `updateWaveformWithOutputCapabilities` and `apply`, or stops the stimulus.
+   */
   get collectiveOutputCapabilities(): CollectiveCapabilities | undefined {
     return collectiveCapabilities(this.outputCapabilities, this.activeOutputMode);
   }

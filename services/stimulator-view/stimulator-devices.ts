@@ -71,6 +71,8 @@ const ClearedOutputsSchema = z.object({
  *
  * Only between `begin` and `dispose` it touches outputs. What is still being read, with the steps that are done again after a
  * crash, or has been replaced, does not.
+ *
+ * What the user has stopped stays stopped: `stays-stopped.test.ts` crosses the ways to stop with all that could bring a stimulus back.
  */
 export class StimulatorDevices {
   @observable accessor startMode = StimulatorStartMode.WhenSamplingStarts;

@@ -120,6 +120,9 @@ const upgraded = (record: unknown): unknown => {
  *
  * Outputs can change from volts to amperes, and 50 mV must not become 50 mA: a height counts only in the unit in which the user
  * gave it, and is 0 in the other one.
+ *
+ * Outputs get the value only through `play` and `beginToPlay`. An action that can change it stores `valueBefore`, and its undo calls
+ * `undoSetValue`.
  */
 export class WaveformParameter implements VariableConsumer {
   @observable accessor userValue: number | undefined;

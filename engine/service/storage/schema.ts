@@ -1,6 +1,7 @@
 /**
  * The tables of a project or recording file. Files live long: a new version must read every earlier one. A file with any
  * other table is refused, so a new table needs a new `kFileVersion`, and a former text of one goes to `kFormerTables`.
+ * Samples in another form need one as well: former programs would read them wrongly.
  */
 
 /** "VTxf": tells our files from other databases. */

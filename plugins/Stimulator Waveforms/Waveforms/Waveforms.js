@@ -1,6 +1,6 @@
 /**
  * The stimulus waveforms that come with the program. Protocols hold the names of waveforms and inputs and the order of the
- * inputs: never change one.
+ * inputs: never change one. A new input comes last, with a default at which stored protocols play as before.
  *
  * A waveform describes what is played. Its parameters may be variables that change meanwhile, or the nodes of a diagram, so
  * `apply` neither calculates with them nor looks at them: that is left to the functions it calls. An amplitude is missing
