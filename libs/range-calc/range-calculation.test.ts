@@ -12,6 +12,7 @@ import { CellStateFlags } from './cell-state-flags';
 import { getDataCalculationsStore } from './data-calculations-store';
 import { type RangeAccess, RangeCalcEvents, type RangeRegion } from './range-calc-interfaces';
 import { RangeCalculationImpl } from './range-calculation';
+import { formatNumberForTable } from './units-text';
 
 let engine: TestEngine;
 let recorded: RecordedDataset;
@@ -102,7 +103,8 @@ test('a summary gets each value once, shares what is under way, and is told when
   const summaries = [{}, {}] as const;
   const first = column.getValuesForRegions(regions, group, summaries[0]);
   const shared = column.getValuesForRegions(regions, group, summaries[1]);
-  const repeated = column.getValuesForRegions(regions, group, summaries[0]);
+  const withoutTheSignal = { ...makeRegion('without the signal', 0), getSignalForSubject: () => undefined };
+  const repeated = column.getValuesForRegions([withoutTheSignal, ...regions], group, summaries[0]);
   expect([await first, await shared]).toEqual([
     { success: false, reason: 'cancelled' },
     { success: false, reason: 'cancelled' },
@@ -168,6 +170,17 @@ test.each([
   const result = new CalcResult();
   result.complete(value, units, UnitPrefix.kMilli, isError);
   expect([result.getDisplayValue(2, UnitPrefix.kMilli), result.flags]).toEqual([text, flags]);
+});
+
+test.each([
+  [0.0065, 3, '0.007'],
+  [(0.0065 * 3) / 3 - 1e-17, 3, '0.007'],
+  [-0.0065, 3, '-0.007'],
+  [0.006_499_9, 3, '0.006'],
+  [100, 12, '100.000000000000'],
+  [-0.0004, 3, '0.000'],
+])('%d with %d decimals is %s', (value, decimalPlaces, text) => {
+  expect(formatNumberForTable(value, decimalPlaces)).toBe(text);
 });
 
 test('the store knows the calculations by class and by name', () => {

@@ -190,12 +190,9 @@ export class RangeCalculationImpl {
 
   // Summaries
 
-  /**
-   * The values of those regions that have one; all must have a cell in the column. Two summaries of a group share what is still
-   * being worked out.
-   */
+  /** The values of those regions that have one. Two summaries of a group share what is still being worked out. */
   async getValuesForRegions(
-    regions: readonly RangeRegion[],
+    wanted: readonly RangeRegion[],
     group: RangeGroup,
     summaryCalc: object,
   ): Promise<ValuesForRegions> {
@@ -209,6 +206,9 @@ export class RangeCalculationImpl {
       if (open.summaryCalc !== summaryCalc) return open.valuesPromise;
       open.reject();
     }
+    // The table asks for all that the column has, thousands of them, with each that comes while recording: these do fit.
+    const regions =
+      wanted === this.ownRegions ? wanted : wanted.filter(region => this.isRegionValidForThisCalc(region));
     // Some result must name the units.
     let unitsAreWanted = this.unprefixedUnitsName === undefined && regions.length > 0;
     const values = unitsAreWanted ? undefined : this.getKnownValues(regions);

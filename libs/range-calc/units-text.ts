@@ -42,6 +42,11 @@ export function mostFrequentPrefix(prefixes: readonly UnitPrefix[]): UnitPrefix 
 /** While nothing is known of them, nothing stands in their place. */
 export const shownUnits = (units: string): string => (units === 'undefined' ? '' : units);
 
-/** Zero has no sign, also one that came of rounding. */
-export const formatNumberForTable = (value: number, decimalPlaces: number): string =>
-  value.toFixed(decimalPlaces).replace(/^-(?=[0.]+$)/, '');
+/**
+ * Halves go up, whether they are stored a little below, as 0.0065 is, or a calculation has left them a little beside. Zero has no
+ * sign, also one that came of rounding.
+ */
+export function formatNumberForTable(value: number, decimalPlaces: number): string {
+  const inexactness = Math.min(Math.abs(value) * 1e-12, 10 ** -(decimalPlaces + 3));
+  return (value + Math.sign(value) * inexactness).toFixed(decimalPlaces).replace(/^-(?=[0.]+$)/, '');
+}

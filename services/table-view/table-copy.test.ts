@@ -1,3 +1,4 @@
+import { SubjectDescriptor } from 'libs/chart-dataset/subject-descriptor';
 import { typedNumber } from 'libs/components/number-text';
 import { createDeserialize } from 'libs/persistence/load';
 import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
@@ -225,4 +226,6 @@ test('what is written right after a step has the summaries of all regions that a
   expect(await writeCount()).toBe('Old:,Count,2.000');
   opened.regions.deleteRegion('1');
   expect(await writeCount()).toBe('Old:,Count,1.000');
+  opened.signals[0]?.setSubject(new SubjectDescriptor('Cat'));
+  expect(await writeCount()).toBe('All:,Count,1.000');
 });

@@ -388,6 +388,27 @@ test('a recording that was deleted, or left out, has no say in the units of a co
   expect(session.shown[1]![0]).toBe(ofFirst);
 });
 
+test('a collapsed group has the means of all recordings, also of one that gets its first region later', async () => {
+  await showTwoRegions();
+  const { dataAccess, project } = session;
+  await project.uaCreateSession();
+  const second = project.recordings.openedRecordings[1] as Recording;
+  await engine.settle();
+  await sample(2, undefined, second);
+  const expandGroup = (isExpanded: boolean) =>
+    dataAccess.groupDisplayOptions.setGroupExpanded(dataAccess.nonEmptyGroups[0]!.name, isExpanded);
+  expandGroup(false);
+  await session.load();
+  const signals = SignalSet.create(second.dataset, 'ECG');
+  (second.dataset.regions as DatasetRegions).createRegion('c', at(0, 0), at(0, 500), signals);
+  await session.load();
+  const collapsed = session.shown;
+  expandGroup(true);
+  await session.load();
+  const [means, ...rows] = session.shown;
+  expect([collapsed, rows.length]).toEqual([[means], 3]);
+});
+
 test('a region changes nothing of other recordings, and after a step in all of them summaries are looked at once', async () => {
   await showTwoRegions();
   const { dataAccess, project } = session;

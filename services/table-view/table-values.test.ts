@@ -100,7 +100,8 @@ test('a calculated column goes by the data, and not by the prefixes of the colum
     expect(describe()).toEqual(inMicrovolts);
   }
   void columns[1]?.uaSetUnit('mV');
-  expect(summaries()[0]?.[3]).toBe(digits(sum * 1e3));
+  void columns[0]?.uaSetUnit('%');
+  expect(summaries()[0]?.slice(2)).toEqual([digits((ecg / emg) * 100), digits(sum * 1e3)]);
 });
 
 test('the first values are shown in the prefix that the header will name', async () => {

@@ -65,7 +65,7 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   private early: EarlyRange[] = [];
   /** Why results are void, to be told in the next turn. */
   private reasons = 0;
-  /** Some result was worked out while its last block filled. */
+  /** Some result was worked out that the filling block can still change. */
   private isIncomplete = false;
   /** Recorded seconds of the filling block at the last notice. */
   private noticedAt = 0;
@@ -255,14 +255,15 @@ export class RangeCalculation extends Handle<DatasetCore> implements RangeCalcSy
   }
 
   private finish(range: AskedRange, answer: RangeAnswer, { fillingBlock }: RangeTopic): void {
-    const isIncomplete = fillingBlock >= 0 && touches(range, fillingBlock);
+    const wasFilling = fillingBlock >= 0 && touches(range, fillingBlock);
+    const isIncomplete = wasFilling && answer.isOpen === true;
     this.isIncomplete ||= isIncomplete;
-    if (isIncomplete && answer.isOpen && this.isPatient) this.postpone(range);
+    if (isIncomplete && this.isPatient) this.postpone(range);
     else this.answer(answer, range.clientState);
     // The selection's once for whoever waits, once for whoever shows it; a new range in between has its own results.
     if (this.selected === range) this.answer(answer, undefined);
     // Its last samples came while the answer was on its way.
-    if (isIncomplete && this.fillingBlock !== fillingBlock && !this.isReleased) this.grown(fillingBlock, 0, true);
+    if (wasFilling && this.fillingBlock !== fillingBlock && !this.isReleased) this.grown(fillingBlock, 0, true);
   }
 
   private answer({ value, unit, prefix, reference, error }: RangeAnswer, clientState: unknown): void {

@@ -317,17 +317,19 @@ test('comments and cycles are found as their settings say', async () => {
   expect(dataset.channelExists('events2')).toBe(false);
 });
 
-test('results in a block that fills become void from time to time, or when it has ended', async () => {
+test('results that a block can still change become void from time to time, or when it has ended', async () => {
   const writer = beginBlock(engine, dataset, kRamp);
   const often = make(kTable, 'Mean', { name: 'often' });
   const once = make(kTable, 'Mean', {
     name: 'once',
     createFlags: RangeCalcCreateFlags.kRangeCalcNoInvalidateIfInSamplingRecord,
   });
+  const never = make(kTable, 'Mean', { name: 'never' });
   const notices: unknown[] = [];
   for (let tick = 100; tick <= 2000; tick += 100) {
     appendUpTo(writer, kRamp, tick);
     for (const calculation of [often, once]) calculation.queueSetRange(0, 0, -1, 1e9, tick);
+    never.queueSetRange(0, 0, 0, tick, tick); // all of it is there
     for (const [name, result, flags] of await takeTold()) if (result === 'working' && flags) notices.push([name, tick]);
   }
   writer.end();

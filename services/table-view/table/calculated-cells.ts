@@ -47,6 +47,8 @@ type Unit = string | undefined;
 export interface PlainResult {
   readonly value: number;
   readonly unit: Unit;
+  /** Or made of quotients alone: without a unit it is a share, which can be shown in percent. */
+  readonly isQuotient: boolean;
 }
 
 function joinUnits(operator: string, a: Unit, b: Unit): Unit {
@@ -55,6 +57,7 @@ function joinUnits(operator: string, a: Unit, b: Unit): Unit {
   if (operator === '/') return quotientUnit(a, b);
   return a === b ? a : undefined;
 }
+const joinQuotients = (operator: string, a: boolean, b: boolean): boolean => operator === '/' || (a && b);
 const known = (unit: string): Unit => (unit === kUnknownUnits ? undefined : unit);
 
 /** The expression of one summary of each of its columns. Nothing when some column has no number there. */
@@ -68,7 +71,12 @@ export function calculateCell(
   const value = expression.calculate(values);
   if (value === undefined) return undefined;
   const units = sources.map(source => known(source.getUnprefixedUnitsName()));
-  return { value, unit: combine(expression.tokens, units, joinUnits) };
+  const areQuotients = sources.map(() => false);
+  return {
+    value,
+    unit: combine(expression.tokens, units, joinUnits),
+    isQuotient: combine(expression.tokens, areQuotients, joinQuotients),
+  };
 }
 
 /**
@@ -79,12 +87,16 @@ export class ColumnUnit {
   private constructor(
     private readonly plain: Unit,
     private readonly prefix: UnitPrefix,
+    private readonly isPercent = false,
   ) {}
 
   static choose(results: readonly PlainResult[], typedUnit: string, namedUnit?: string): ColumnUnit {
     const units = results.flatMap(({ unit }) => unit ?? []);
     const plain = units.find(unit => unit !== '') ?? units[0];
-    if (!plain) return new ColumnUnit(plain, UnitPrefix.kNoPrefix);
+    if (!plain) {
+      const isPercent = plain === '' && typedUnit.trim() === '%' && !namedUnit;
+      return new ColumnUnit(plain, UnitPrefix.kNoPrefix, isPercent);
+    }
     if (typedUnit) {
       const prefix = readPrefix(typedUnit.trim(), plain) ?? readPrefix(namedUnit ?? plain, plain);
       if (prefix !== undefined) return new ColumnUnit(plain, prefix);
@@ -98,9 +110,9 @@ export class ColumnUnit {
   }
 
   /** Variances and counts have another unit than the column, and say so beside the number. */
-  makeCell({ value, unit }: PlainResult): CalculatedCell {
-    const { plain, prefix, name } = this;
-    const scale = scaleUnitsToPrefixedUnits(prefix);
+  makeCell({ value, unit, isQuotient }: PlainResult): CalculatedCell {
+    const { plain, prefix, name, isPercent } = this;
+    const scale = isPercent && isQuotient ? 100 : scaleUnitsToPrefixedUnits(prefix);
     if (unit === plain) return new CalculatedCell(value, String(roundResult(value * scale)), unit, prefix);
     if (plain && unit === powerUnit(plain, 2)) {
       return new CalculatedCell(value, `${roundResult(value * scale ** 2)} ${powerUnit(name, 2)}`, unit);

@@ -5,8 +5,8 @@ import { action, observableRef } from 'mobx';
 type State = 'initial' | 'started' | 'cancelling' | 'cancelled' | 'calculating-summaries' | 'finished';
 
 /**
- * How far the table is worked out: first the rows, chunk by chunk, then the summaries. A run can be cancelled while it goes
- * through the rows, which it notices at the next chunk. What does not fit the state changes nothing.
+ * How far the table is worked out: first its calculations are made, some at a time, then the summaries. A run can be cancelled
+ * while it makes calculations, which it notices before the next ones. What does not fit the state changes nothing.
  */
 export class ChunkLoadState {
   state: State = 'initial';
@@ -14,16 +14,12 @@ export class ChunkLoadState {
   @observableRef accessor promiseResolver: PromiseWithResolve | undefined = new PromiseWithResolve();
   timeStarted: DateTime | undefined;
   private completion: PromiseWithResolve | undefined;
-  private beginning: PromiseWithResolve | undefined;
 
   @action start(): boolean {
     if (this.state !== 'initial' && !this.isComplete) return false;
     this.state = 'started';
     this.promiseResolver ??= new PromiseWithResolve();
     this.timeStarted = DateTime.now();
-    const { beginning } = this;
-    this.beginning = undefined;
-    beginning?.resolve();
     return true;
   }
   cancel(): State {
@@ -66,10 +62,5 @@ export class ChunkLoadState {
     if (this.isComplete) return undefined;
     this.completion ??= new PromiseWithResolve();
     return this.completion.promise;
-  }
-  waitForStart(): Promise<void> | undefined {
-    if (this.state === 'started') return undefined;
-    this.beginning ??= new PromiseWithResolve();
-    return this.beginning.promise;
   }
 }

@@ -3,6 +3,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import { deserializeMap, serializeMap } from 'libs/persistence/maps';
 import type { Serialize } from 'libs/persistence/save';
 import { userAction } from 'libs/undohistory/index';
+import { getOrMake } from 'libs/utility/get-or-make';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { action, compareStructural, observable, reaction } from 'mobx';
 import { z } from 'zod';
@@ -286,15 +287,10 @@ function* walk(map: DescriptorsMap): Generator<[string, string, string, ClassMap
 const findClasses = (map: DescriptorsMap, regionType: string, title: string, unit: string): ClassMap | undefined =>
   map.get(regionType)?.get(title)?.get(unit);
 
-const makeClasses = (map: DescriptorsMap, regionType: string, title: string, unit: string): ClassMap =>
-  getOrMake(getOrMake(getOrMake(map, regionType), title), unit);
-
-function getOrMake<Value>(map: Map<string, Map<string, Value>>, key: string): Map<string, Value> {
-  const known = map.get(key);
-  if (known) return known;
-  const made = makeMap<Value>();
-  map.set(key, made);
-  return made;
+function makeClasses(map: DescriptorsMap, regionType: string, title: string, unit: string): ClassMap {
+  const titles = getOrMake(map, regionType, makeMap<UnitMap>);
+  const units = getOrMake(titles, title, makeMap<ClassMap>);
+  return getOrMake(units, unit, makeMap<RangeCalcDescriptor>);
 }
 
 function reorder(classes: ClassMap, entries: readonly (readonly [string, RangeCalcDescriptor])[]): void {

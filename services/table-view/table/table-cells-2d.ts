@@ -1,4 +1,5 @@
 /** The table as one grid of cells, with the sizes and lines that they get. */
+import { getOrMake } from 'libs/utility/get-or-make';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { computed, type IComputedValue } from 'mobx';
 import { getAllStyles, type StyleName, type StyleTable } from './table-cell-styles';
@@ -86,14 +87,6 @@ export function getTableCells2D(dataAccess: TableDataAccess, structure: TableStr
 
 type RowsBySubject = WeakMap<TableDatasetSubject, IComputedValue<Cells>[]>;
 const rowsOfSubjects = new WeakMap<TableStructure, WeakMap<TableGroup, WeakMap<TableColumn, RowsBySubject>>>();
-
-function getOrMake<Key extends object, Value>(map: WeakMap<Key, Value>, key: Key, make: () => Value): Value {
-  const known = map.get(key);
-  if (known !== undefined) return known;
-  const made = make();
-  map.set(key, made);
-  return made;
-}
 
 /**
  * There are hundreds of subjects with some hundreds of cells each, of which a change concerns a few: the others keep their cells

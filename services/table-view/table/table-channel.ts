@@ -58,7 +58,6 @@ export class TableChannel extends TableChannelDescriptor {
   }
 }
 
-const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 const haveEqualChannels = (a: readonly TableChannel[], b: readonly TableChannel[]): boolean =>
   a.length === b.length && a.every((channel, index) => channel.equals(b[index]));
 
@@ -76,7 +75,7 @@ export class RegionTypeInfo {
   ) {}
 
   /** Those that have such regions. */
-  @computed({ equals: haveSameObjects }) get recordings(): readonly RegionsOfType[] {
+  @computed({ equals: arraysContainSameObjects }) get recordings(): readonly RegionsOfType[] {
     return [...this.dataAccess.tableRecordings.values()].flatMap(({ types }) => types.get(this.regionType) ?? []);
   }
 

@@ -1,3 +1,13 @@
+/**
+ * The parts of the table, from the recordings to the screen:
+ * - `table-recording.ts` finds which regions have which signals, `table-channel.ts` makes the columns of them.
+ * - `table-calc-descriptors.ts` has what each column calculates, `table-data.ts` has it worked out, recordings in sight first.
+ * - `table-summary-data.ts` has the summaries of groups, `calculated-column.ts` works out the user's own columns of them.
+ * - `table-structure.ts` says what stands where, also for exports and copies; `table-cells-2d.ts` makes one grid of it.
+ * - `table-model.ts` hands that to the view.
+ *
+ * Subjects stand everywhere in the order of `subjectsContainingRegions`.
+ */
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { RGB } from 'libs/color/utility';
 import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
@@ -55,8 +65,6 @@ const TableDataAccessSchema = z.object({
   uiState: z.unknown(),
   includedCells: IncludedCellsSchema.optional(),
 });
-
-const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
 
 /**
  * What the table is made of: the region types with their signals, the subjects in their groups, and what the user chose to
@@ -230,7 +238,7 @@ export class TableDataAccess implements TableContents, TableOfActions {
 
   // Subjects and groups
 
-  @computed({ equals: haveSameObjects }) get subjectsContainingRegions(): readonly TableDatasetSubject[] {
+  @computed({ equals: arraysContainSameObjects }) get subjectsContainingRegions(): readonly TableDatasetSubject[] {
     const subjects = [...this.tableRecordings.values()].flatMap(recording => recording.subjects);
     return subjects.sort((a, b) => compareNames(a.name, b.name));
   }
@@ -275,7 +283,7 @@ export class TableDataAccess implements TableContents, TableOfActions {
     return (this.project as { groups?: Groups } | undefined)?.groups?.savedGroups ?? [];
   }
   /** Those with rows, in the order of the project, and last that of the subjects in no group. */
-  @computed({ equals: haveSameObjects }) get nonEmptyGroups(): readonly TableGroup[] {
+  @computed({ equals: arraysContainSameObjects }) get nonEmptyGroups(): readonly TableGroup[] {
     return [...this.savedGroups, this.ungrouped].filter(group => this.getSubjectsInGroup(group).length > 0);
   }
   get enabledGroups(): readonly TableGroup[] {

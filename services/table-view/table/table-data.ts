@@ -1,4 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
+import { arraysContainSameObjects } from 'libs/observable-extensions/custom-comparers';
 import type { ObservableMap2D } from 'libs/observable-extensions/observable-map-2d';
 import { type CellState, RangeCalcEvents } from 'libs/range-calc/range-calc-interfaces';
 import { RangeCalculationImpl } from 'libs/range-calc/range-calculation';
@@ -24,10 +25,8 @@ import type { TableDataAccess } from './table-data-access';
 import { type ColumnRangeCalculation, kRegionMetadataCategory } from './table-definitions';
 import { TableChannelDescriptor } from './table-descriptors';
 import { kMaxNumCalculations } from './table-layout';
-import type { RegionSignalState } from './table-recording';
 import { TableSummaryDataImpl } from './table-summary-data';
 
-const kChunkSize = 500;
 const kSummaryWatchMs = 2000;
 const kSummaryStartMs = 100;
 /** After so long whatever else the window has to do comes first. */
@@ -43,9 +42,29 @@ interface RowRange {
 
 const nextFrame = (): Promise<void> => new Promise(resolve => requestTimeout(resolve));
 
+/** Some in each frame, until there are no more, or nobody wants them any longer. */
+async function visitInSteps<Item>(
+  items: Iterable<Item>,
+  visit: (item: Item) => void,
+  isWanted: () => boolean,
+): Promise<void> {
+  const left = items[Symbol.iterator]();
+  // In one action what they have in common is worked out once.
+  const visitSome = action(() => {
+    const begun = performance.now();
+    while (performance.now() - begun < kMostMsAtOnce) {
+      const next = left.next();
+      if (next.done) return false;
+      visit(next.value);
+    }
+    return true;
+  });
+  while (isWanted() && visitSome()) await nextFrame();
+}
+
 /**
- * Has the table worked out, from the rows on screen outwards and then the summaries, and anew whenever something in it has
- * changed. It makes the calculations; the value of a cell is asked for when it is drawn.
+ * Has the table worked out, and anew whenever something in it has changed: it makes the calculations that the regions of each
+ * recording need, whether they have rows or not, then the summaries. The value of a cell is asked for when it is drawn.
  */
 export class TableDataImpl {
   @observableRef accessor world: World | undefined;
@@ -61,7 +80,6 @@ export class TableDataImpl {
   rangeCalcDoneCount = 0;
   readonly summaryData: TableSummaryDataImpl;
   readonly chunkLoadState = new ChunkLoadState();
-  readonly loadedRows = observable.set<number>();
   invalidatesInProgress = 0;
   private allValid: PromiseWithResolve | undefined;
   private readonly loadingCustomObservable = createPromiseFulfilledCustomObservable(() => this.getLoadFinished());
@@ -92,6 +110,12 @@ export class TableDataImpl {
         },
         { equals: compareStructural },
       ),
+      reaction(
+        // Regions of collapsed groups, which make no new grid, may need calculations, too.
+        () => Array.from(this.dataAccess.tableRecordings.values(), ({ columnsOfSubjects }) => columnsOfSubjects),
+        () => void this.invalidate(),
+        { equals: arraysContainSameObjects, scheduler: requestTimeout },
+      ),
       autorun(() => {
         if (this.voidColumns.size > 0) this.clearSummaries();
       }),
@@ -102,7 +126,7 @@ export class TableDataImpl {
     clearInterval(this.summaryWatch);
     this.summaryWatch = setInterval(this.startIdleSummaries, kSummaryWatchMs);
   }
-  /** Signals, and the calculations of the columns. Regions that come, go or change make a new grid. */
+  /** Signals, and the calculations of the columns. */
   private describeWhatCounts(): unknown[] {
     const { recordings, calcDescriptors } = this.dataAccess;
     return [
@@ -134,12 +158,10 @@ export class TableDataImpl {
     void this.invalidate();
   }
   setCurrentPosition({ startRow, stopRow }: RowRange, scrollX?: (column?: number) => void): void {
-    const isFirst = !this.position;
     this.scrollX = scrollX;
     if (this.position?.startRow !== startRow || this.position.stopRow !== stopRow) {
       this.position = { startRow, stopRow };
     }
-    if (isFirst) void this.invalidate();
   }
   /** By row and column, for the rows that are drawn. */
   getVisibleValues(world: World): Map<number, Map<number, CellState>> {
@@ -184,10 +206,6 @@ export class TableDataImpl {
     if (!this.loading) return false;
     const { timeStarted } = this.loadingCustomObservable;
     return timeStarted !== undefined && realTime().toMillis() - timeStarted.toMillis() > kShowLoadingAfterMs;
-  }
-  get loadedPercentage(): number | undefined {
-    const { world } = this;
-    return world?.length && !this.chunkLoadState.finished ? this.loadedRows.size / world.length : undefined;
   }
 
   // Calculations
@@ -237,36 +255,23 @@ export class TableDataImpl {
     return this.calculateSummaryCalcs();
   }
 
-  /** Makes those that are missing for all regions, unless some are given. */
-  @action private updateRangeCalculationsListForRegions(regions?: Iterable<ReadonlyRegion>): void {
-    const { tableRecordings } = this.dataAccess;
-    if (!regions) {
-      for (const { types } of tableRecordings.values()) {
-        for (const { examples } of types.values()) {
-          for (const [states, region] of examples) this.updateRangeCalculationsOf(region, states);
+  /** Makes those that are missing. */
+  private readonly updateRangeCalculationsOf = (dataset: Dataset): void => {
+    const { tableRecordings, calcDescriptors } = this.dataAccess;
+    for (const [type, { examples }] of tableRecordings.get(dataset)?.types ?? []) {
+      const titles = calcDescriptors.calculationDescriptors.get(type);
+      for (const [states, region] of examples) {
+        for (const { displayName, subjectName, unitName, hasCells } of states) {
+          const descriptors = unitName !== undefined && hasCells && titles?.get(displayName)?.get(unitName);
+          if (!descriptors) continue;
+          for (const descriptor of descriptors.values()) {
+            if (descriptor.hasDataset(dataset, subjectName)) continue;
+            this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
+          }
         }
       }
-      return;
     }
-    const done = new Map<string, Set<object>>();
-    for (const region of regions) {
-      const states = tableRecordings.get(region.dataset)?.getStates(region) ?? [];
-      const ofType = done.get(region.type) ?? new Set();
-      if (!ofType.has(states)) this.updateRangeCalculationsOf(region, states);
-      done.set(region.type, ofType.add(states));
-    }
-  }
-  private updateRangeCalculationsOf(region: ReadonlyRegion, states: readonly RegionSignalState[]): void {
-    const titles = this.dataAccess.calcDescriptors.calculationDescriptors.get(region.type);
-    for (const { displayName, subjectName, unitName, hasCells } of states) {
-      const descriptors = unitName !== undefined && hasCells && titles?.get(displayName)?.get(unitName);
-      if (!descriptors) continue;
-      for (const descriptor of descriptors.values()) {
-        if (descriptor.hasDataset(region.dataset, subjectName)) continue;
-        this.updateRangeCalculation(descriptor, region, displayName, subjectName, unitName);
-      }
-    }
-  }
+  };
   private updateRangeCalculation(
     descriptor: RangeCalcDescriptor,
     region: ReadonlyRegion,
@@ -291,79 +296,31 @@ export class TableDataImpl {
 
   // Loading
 
-  /** Answers whether there is anything to wait for. */
-  private updateVisibleRangeCalculations(): boolean {
-    const { world, position } = this;
-    // With everything hidden the grid is not drawn, and never says where it is.
-    const isAllHidden = !position && world?.length === 0;
-    if (this.tooLarge || isAllHidden || this.dataAccess.regionTypeInfos.length === 0) {
-      runInAction(() => {
-        this.initialized = true;
-        this.chunkLoadState.start();
-        this.chunkLoadState.calculateSummaries();
-        this.chunkLoadState.finish();
-      });
-      return false;
-    }
-    if (this.loadedRows.size >= (world?.length ?? 0)) this.setInitialized();
-    if (!world || !position) return false;
-    requestTimeout(() => {
-      if (this.chunkLoadState.finishCancelling()) return;
-      const rows = this.world?.slice(position.startRow, position.stopRow + 1) ?? [];
-      this.updateRangeCalculationsList(regionsOf(rows));
-      this.setInitialized();
+  /** Begins at once. Recordings with rows in sight come first. */
+  private async updateRangeCalculations(): Promise<void> {
+    const { chunkLoadState, dataAccess } = this;
+    const hasWork = !this.tooLarge && dataAccess.regionTypeInfos.length > 0;
+    chunkLoadState.start();
+    runInAction(() => {
+      if (hasWork) for (const dataset of this.findRecordingsInSight()) this.updateRangeCalculationsOf(dataset);
+      this.initialized = true;
     });
-    return true;
-  }
-  @action private setInitialized(): void {
-    this.initialized = true;
-  }
-
-  @action private updateRangeCalculationsList(regions: ReadonlySet<ReadonlyRegion>): void {
-    this.updateRangeCalculationsListForRegions(regions);
-    const { startRow, stopRow } = this.position ?? { startRow: 0, stopRow: -1 };
-    for (let row = startRow; row <= stopRow && row < (this.world?.length ?? 0); row++) this.loadedRows.add(row);
-    if (this.chunkLoadState.start()) this.loadNextChunks();
-  }
-
-  /** The rows nearest to those on screen, wherever these are by now. */
-  private loadNextChunks(): void {
-    const { world, position, chunkLoadState, loadedRows } = this;
-    if (!world || !position) {
+    if (!hasWork) {
       chunkLoadState.calculateSummaries();
       chunkLoadState.finish();
       return;
     }
+    const isGoingOn = () => chunkLoadState.state === 'started';
+    await visitInSteps(dataAccess.tableRecordings.keys(), this.updateRangeCalculationsOf, isGoingOn);
+    await nextFrame();
     if (chunkLoadState.finishCancelling()) return;
-    if (loadedRows.size >= world.length) {
-      if (chunkLoadState.calculateSummaries() === 'calculating-summaries') {
-        requestTimeout(() => void this.calculateSummaryCalcs());
-      }
-      return;
-    }
-    // Most rows have their calculations already: a new region has all of them looked at again.
-    const begun = performance.now();
-    while (loadedRows.size < world.length && performance.now() - begun < kMostMsAtOnce) this.loadChunk(world, position);
-    if (loadedRows.size < world.length) requestTimeout(() => this.loadNextChunks());
-    else this.loadNextChunks();
+    chunkLoadState.calculateSummaries();
+    await this.calculateSummaryCalcs();
   }
-
-  private loadChunk(world: World, position: RowRange): void {
-    const { loadedRows } = this;
-    const rows: (readonly TableCell[])[] = [];
-    const take = (first: number, step: 1 | -1) => {
-      for (let row = first, left = kChunkSize; left > 0 && row >= 0 && row < world.length; row += step) {
-        if (loadedRows.has(row)) continue;
-        loadedRows.add(row);
-        rows.push(world[row] ?? []);
-        left--;
-      }
-    };
-    runInAction(() => {
-      take(Math.min(position.startRow, world.length - 1), -1);
-      take(Math.max(0, position.stopRow), 1);
-    });
-    this.updateRangeCalculationsList(regionsOf(rows));
+  private findRecordingsInSight(): ReadonlySet<Dataset> {
+    const { world = [], position } = this;
+    const rows = position ? world.slice(position.startRow, position.stopRow + 1) : [];
+    return new Set(rows.flat().flatMap(cell => (cell.type === 'value' ? cell.region.dataset : [])));
   }
 
   private async calculateSummaryCalcs(): Promise<SummaryValue[]> {
@@ -375,14 +332,12 @@ export class TableDataImpl {
       console.warn('calculateSummaryCalcs() aborted: cancelling!');
       return [];
     }
-    // Summaries also cover what has no rows: collapsed groups, and signals that only calculated columns use.
-    this.updateRangeCalculationsListForRegions();
     this.summaryData.updateCells();
     const values = await Promise.all(await this.startSummaries());
     this.chunkLoadState.finish();
     return values;
   }
-  /** A run that is still at the rows ends with all summaries. */
+  /** A run that still makes calculations ends with all summaries. */
   private readonly startIdleSummaries = (): void => {
     const { state } = this.chunkLoadState;
     if (state !== 'calculating-summaries' && state !== 'finished') return;
@@ -392,30 +347,22 @@ export class TableDataImpl {
   private async startSummaries(summaryCalcs = this.summaryCalcs): Promise<Promise<SummaryValue>[]> {
     const started: Promise<SummaryValue>[] = [];
     const { invalidatesInProgress } = this;
-    // In one action what they have in common is worked out once.
-    const startSome = action(() => {
-      const begun = performance.now();
-      while (performance.now() - begun < kMostMsAtOnce) {
-        const next = summaryCalcs[started.length];
-        if (!next) return;
-        started.push(next.calculate());
-      }
-    });
-    startSome();
-    while (started.length < summaryCalcs.length && this.invalidatesInProgress === invalidatesInProgress) {
-      await nextFrame();
-      startSome();
-    }
+    await visitInSteps(
+      summaryCalcs,
+      summary => started.push(summary.calculate()),
+      () => this.invalidatesInProgress === invalidatesInProgress,
+    );
     return started;
   }
 
   /** Ends when the table is worked out again. */
   async invalidate(): Promise<void> {
+    // The first grid, which comes then, begins the first run.
+    if (!this.initCalled) return;
     const { chunkLoadState } = this;
     runInAction(() => {
       this.invalidatesInProgress++;
       this.anyDataInvalidationCount++;
-      this.loadedRows.clear();
       chunkLoadState.cancel();
       this.summaryData.pause();
       this.dataAccess.calcDescriptors.releaseUnneeded();
@@ -431,8 +378,7 @@ export class TableDataImpl {
   async debounceUpdateVisibleRangeCalculations(): Promise<void> {
     await nextFrame();
     if (this.chunkLoadState.state !== 'initial') await this.chunkLoadState.waitForComplete();
-    const started = this.chunkLoadState.waitForStart();
-    if (this.updateVisibleRangeCalculations()) await started;
+    void this.updateRangeCalculations();
   }
 
   private async waitForChunkLoadStateToComplete(): Promise<void> {
@@ -495,10 +441,4 @@ export class TableDataImpl {
     }
     this.voidColumns.clear();
   }
-}
-
-function regionsOf(rows: readonly (readonly TableCell[])[]): Set<ReadonlyRegion> {
-  const regions = new Set<ReadonlyRegion>();
-  for (const cells of rows) for (const cell of cells) if (cell.type === 'value') regions.add(cell.region);
-  return regions;
 }

@@ -7,12 +7,14 @@ import { createSerialize } from 'libs/persistence/save';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { describe, expect, test } from 'vitest';
+import { ColumnUnit, calculateCell } from './calculated-cells';
 import { CalculatedColumnExpression, renameInExpression, writeReference } from './calculated-column-expression';
 import { TableCyclicMeasurementsSettings } from './cyclic-measurements-settings';
 import { RegionMetadataRangeCalc } from './region-metadata-range-calc';
 import type { SingleRangeAccess } from './single-range-access';
 import { getSummaryCalculationsStore } from './summary-calculations';
 import { TableDatasetSubject } from './table-dataset-subject';
+import type { ColumnSummary } from './table-definitions';
 
 function parse(text: string): CalculatedColumnExpression {
   const expression = new CalculatedColumnExpression();
@@ -66,6 +68,20 @@ describe('expressions of columns', () => {
     expect([parse(`${a}+${b}`).isAdditive, parse(`(${a}+${b})`).isAdditive]).toEqual([true, false]);
     expect(() => parse(`${a}`).evaluate([])).toThrow('received 0, expected 1');
   });
+});
+
+test.each([
+  ['of volts', 'V', `${a} / ${b}`, '50'],
+  ['as the sum of two', 'V', `${a} / ${b} + ${a} / ${b}`, '100'],
+  ['that is in percent already, perhaps', '', `${a} + ${b}`, '3'],
+])('a share %s is shown in percent', (_, unit, text, shown) => {
+  const expression = parse(text);
+  const sources = expression.columnIdentifiers.map(({ channelName }) =>
+    partialImpl<ColumnSummary>({ plainValue: channelName === 'a' ? 1 : 2, getUnprefixedUnitsName: () => unit }),
+  );
+  const result = calculateCell(expression, sources);
+  if (!result || result === 'calculating') throw new Error('There is no result');
+  expect(ColumnUnit.choose([result], '%').makeCell(result).displayValue).toBe(shown);
 });
 
 test.each([

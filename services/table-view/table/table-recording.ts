@@ -45,8 +45,6 @@ export interface RegionsOfType {
 
 export const makeColumnKey = (title: string, unit: string): string => `${title}\n${unit}`;
 
-const haveSameObjects = (a: readonly object[], b: readonly object[]): boolean => arraysContainSameObjects(a, b);
-
 /**
  * What one recording brings into the table. All that the table shows is put together from these, so a change in one recording
  * has nothing worked out anew for the others.
@@ -61,7 +59,7 @@ export class TableRecording {
   ) {}
 
   /** In the order of time, which is no news as long as a region that moves passes no other. */
-  @computed({ equals: haveSameObjects }) private get regionsByTime(): readonly ReadonlyRegion[] {
+  @computed({ equals: arraysContainSameObjects }) private get regionsByTime(): readonly ReadonlyRegion[] {
     return sortRegions(getDatasetRegions(this.dataset).allRegions);
   }
   @computed private get states(): ReadonlyMap<ReadonlyRegion, readonly RegionSignalState[]> {
@@ -87,6 +85,13 @@ export class TableRecording {
       byType.set(region.type, ofType.set(region, states));
     }
     return new Map([...byType].map(([type, states]) => [type, describeType(this.dataset, states)]));
+  }
+
+  /** The columns that have cells, with each subject that has some: for each there is a calculation. */
+  @computed({ equals: compareStructural }) get columnsOfSubjects(): readonly string[] {
+    return [...this.types].flatMap(([type, { cells }]) =>
+      [...cells].flatMap(([key, ofColumn]) => ofColumn.map(({ subjectName }) => `${type}\n${key}\n${subjectName}`)),
+    );
   }
 
   /** A region belongs to those who have data in it: an input that is switched off makes no subject. */

@@ -1,4 +1,5 @@
 /** The summaries of the table: a row for each that is shown, with a cell for each group and column. */
+import { getOrMake } from 'libs/utility/get-or-make';
 import { compareStructural, createAtom, reaction } from 'mobx';
 import type { ColumnReference } from './calculated-column-expression';
 import type { SummaryCalculation } from './summary-calculations';
@@ -8,14 +9,6 @@ import type { TableContents } from './table-contents';
 
 type Cells = Map<string, SummaryCellCalculationImpl>;
 type CellsByChannel = Map<string, Cells>;
-
-function getOrMake<Key, Value>(map: Map<Key, Value>, key: Key, make: () => Value): Value {
-  const known = map.get(key);
-  if (known !== undefined) return known;
-  const made = make();
-  map.set(key, made);
-  return made;
-}
 
 /** Cells are costly to fill, so they come and go one by one. */
 export class TableSummaryDataRowImpl {
