@@ -44,9 +44,9 @@ import {
   getNodeOutputYPositions,
   getNodeWidth,
   getNotchTopAndBottomY,
-  nodeHeight,
 } from './graph-node-model';
 import { isInputParamASource } from './input-param-types';
+import { nodeHeight } from './node-types/traits/node-height';
 
 /** What is dragged into a calculation: a function, or an empty node of one of the other kinds. */
 export type DraggingEntity = CalculationFunction | 'source' | 'parameter' | 'output';
@@ -70,7 +70,10 @@ function getConnectionEndType(end: ConnectionEnd): number {
 }
 
 function notchPositioning(node: GraphNode, isLite = false): NotchPositioning {
-  const rows = { left: getNodeInputYPositions(node, isLite), right: getNodeOutputYPositions(node, isLite) };
+  const rows = {
+    left: getNodeInputYPositions(node, isLite),
+    right: getNodeOutputYPositions(node, nodeHeight(node, isLite), isLite),
+  };
   const getNotch = (side: 'left' | 'right', index: number) => getNotchTopAndBottomY(rows[side][index] ?? 0, node);
   const position = (side: 'left' | 'right', index: number): Pos2d => {
     const { top, bottom } = getNotch(side, index);
@@ -156,7 +159,7 @@ export function calculationGraphTraits(): CalculationTraits {
 
     notchPositioning: node => notchPositioning(node),
     inputYPositions: node => getNodeInputYPositions(node),
-    outputYPositions: node => getNodeOutputYPositions(node),
+    outputYPositions: node => getNodeOutputYPositions(node, nodeHeight(node)),
     clickHandlersForNode,
     connectionTypesMatch: (a, b) => (getConnectionEndType(a) & getConnectionEndType(b) & kCalcParamTypesMask) !== 0,
 
@@ -204,7 +207,7 @@ export function liteCalculationGraphTraits(): CalculationTraits {
     extent: nodes => extentOfNodes(nodes, getNodeWidth, heightOf),
     notchPositioning: node => notchPositioning(node, true),
     inputYPositions: node => getNodeInputYPositions(node, true),
-    outputYPositions: node => getNodeOutputYPositions(node, true),
+    outputYPositions: node => getNodeOutputYPositions(node, heightOf(node), true),
     nodeContentPadding: node =>
       isFunctionNode(node) ? padding : { ...padding, left: padding.left / 2, right: padding.right / 2 },
     performCustomPostLayoutFixups: nodes => placeBesideFunction(nodes, traits),

@@ -14,7 +14,7 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize, type Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isEditableCalculationGraphDefinition } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { findUsedVersions } from 'libs/signal-calculation-definition/used-saved-calculations';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { getOutputsArrayFromFunctionResult } from 'libs/signal-calculation-functions/function-results';

@@ -25,6 +25,10 @@ import { RegionSchema } from './region-persist';
 import { generateRegionId, IRegionProviderFactory, kNoType, type RegionProvider } from './regions-interfaces';
 import { shiftRegion } from './shift-tick-pos';
 
+export { shiftTickPosAfterDeletedRange } from 'libs/chart-dataset/deleted-range';
+export { CreateRegionFromSelectionAction, DeleteRegionAction, SetActiveRegionAction } from './dataset-regions-actions';
+export { shiftTickPos } from './shift-tick-pos';
+
 /** Stored numbers: never change one. */
 export enum DatasetRegionsVersions {
   First = 1,

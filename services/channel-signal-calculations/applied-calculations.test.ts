@@ -14,7 +14,7 @@ import { getCalculationFunctionsCollection } from 'libs/signal-calculation-funct
 import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
-import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { createSimpleCalculation } from 'services/project-readouts/create-simple-calculation';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

@@ -6,7 +6,7 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { type KeptScale, KeptScaleSchema, keepScale, restoreScale } from 'libs/varn-channels/kept-scale';

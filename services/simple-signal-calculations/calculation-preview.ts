@@ -14,7 +14,7 @@ import {
   isEditableCalculationGraphDefinition,
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { calculationGraphTraits } from 'libs/signal-calculation-graph/calculation-graph-traits';
 import type { GraphNode } from 'libs/signal-calculation-graph/calculation-graph-types';

@@ -1,6 +1,6 @@
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import {
   type GraphNode,
   isFunctionNode,

@@ -28,10 +28,10 @@ import { localisedVariableNameErrorMessages, namesAreEqual } from '../util/stimu
 import { asEditedNumber } from './edited-number';
 import { ButtonWithPopover, kNamePlaceholder, PopoverFooter, PopoverGrid } from './name-popover';
 import { getError } from './parameter-settings';
+import { InputCell, ToggleHiddenButton } from './stimulator-waveform-parameters';
 import { readStimulatorNumber } from './use-waveform-input';
 import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
 import { StimulatorWaveformInput } from './waveform-input';
-import { InputCell, ToggleHiddenButton } from './waveform-parameters';
 
 export const ProtocolVariableList = observer(function ProtocolVariableList({
   protocol,

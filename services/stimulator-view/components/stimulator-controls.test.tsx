@@ -18,7 +18,7 @@ import { getError } from './parameter-settings';
 import { ProtocolVariableList } from './protocol-variables';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
-import { StimulateButton } from './stimulation-controls';
+import { StimulateButton } from './stimulator-protocol-stimulation-controls';
 import { StimulatorWaveformInput } from './waveform-input';
 
 preparePageForPopups();

@@ -21,9 +21,9 @@ import type { WaveformParameter } from '../../waveform-parameter';
 import { clickHelp } from '../click-help';
 import { asEditedNumber } from '../edited-number';
 import { Card, Line } from '../layout';
-import { StimulusControls } from '../stimulation-controls';
+import { StimulusControls } from '../stimulator-protocol-stimulation-controls';
+import { InputCell, kRepeatParam } from '../stimulator-waveform-parameters';
 import { StimulatorWaveformInput } from '../waveform-input';
-import { InputCell, kRepeatParam } from '../waveform-parameters';
 import { DisclosureControl, ExpansionTriangle } from './disclosure-control';
 import { ProtocolTileConfiguration } from './protocol-tile-configuration';
 
