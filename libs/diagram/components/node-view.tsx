@@ -42,14 +42,18 @@ export const DiagramNodeView = observer(function DiagramNodeView({
   canBeDropzone = true,
   opacity = 1,
 }: DiagramNodeViewProps) {
-  const { traits, eventsDispatcher } = diagram;
+  const { traits, eventsDispatcher, selection } = diagram;
   const { x, y } = node.layout;
   return (
     <GraphNodeContainer
       transform={`translate(${x} ${y})`}
       opacity={opacity}
       $isInteractive={canBeDropzone && traits.interactive && traits.nodeVariant === 'calculation'}
-      onPointerDown={() => eventsDispatcher.onMouseDown({ type: 'node', node })}
+      onPointerDown={() => {
+        // Also for a press on a notch, which the dispatcher has heard of by now: that alone is dragged.
+        selection?.setSelectedEntity(node);
+        eventsDispatcher.onMouseDown({ type: 'node', node });
+      }}
     >
       {canBeDropzone && isActiveDropzone({ node, diagram }) ? (
         <DropzoneRect
