@@ -46,6 +46,7 @@ let stoppedAt = 0;
  * "Start" and "Stop" of the recording that is shown. Who has just asked for a new one starts that as soon as it is there, or nothing
  * when it cannot be made. Who presses "Stop" again, be it in front of a window that hangs, starts nothing, least of all a stimulus.
  * A start that cannot be carried out says why.
+ * So no button for it is disabled by `canSample`, which is as old as the last look at the hardware.
  */
 export async function startOrStop(
   shown: Recording | undefined,
