@@ -137,7 +137,8 @@ export class DatasetRegions implements RegionsOfDataset {
   }
   write(): z.infer<typeof DatasetRegionsSchema> {
     const { typesInUse } = this;
-    const leftOut = Object.entries(this.leftOut).filter(([, ids]) => ids.length > 0);
+    // Also what came for generators that this project lacks: the recording may go back to one that has them.
+    const leftOut = Object.entries({ ...this.storedLeftOut, ...this.leftOut }).filter(([, ids]) => ids.length > 0);
     return {
       items: this.items.map(region => region.write()),
       currentRegionId: this.currentRegionId,
