@@ -19,6 +19,7 @@ import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
+import { listPlaces, openLeftFiles } from './left-files';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
 import { checkRename } from './project-rename';
@@ -311,6 +312,7 @@ export class WorkspaceProject {
       getRecordingStorage,
       queryRecordingStorage,
     });
+    openLeftFiles(project, this.projectStorage?.readPlaces() ?? {}, this.recordingStorages);
     return history.prepareRecovery(sessionUndoHistory, zorbelProject);
   }
 
@@ -398,6 +400,7 @@ export class WorkspaceProject {
       history.clearProjectIncrementalStream();
       const departed = [...holder.project.recordingsToDelete].map(({ recordingId }) => recordingId);
       return Promise.all([
+        storage.writePlaces(listPlaces(holder.project)),
         storage.writeAuditHistory(auditHistory),
         storage.writeDepartedIds([...this.departedIds, ...departed]),
       ]);
