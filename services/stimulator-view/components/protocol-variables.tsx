@@ -30,7 +30,7 @@ import { ButtonWithPopover, kNamePlaceholder, PopoverFooter, PopoverGrid } from 
 import { getError } from './parameter-settings';
 import { InputCell, ToggleHiddenButton } from './stimulator-waveform-parameters';
 import { readStimulatorNumber } from './use-waveform-input';
-import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
+import { kNoUnitLabel, kStoredNoUnit, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
 import { StimulatorWaveformInput } from './waveform-input';
 
 export const ProtocolVariableList = observer(function ProtocolVariableList({
@@ -65,7 +65,7 @@ const ProtocolVariableRow = observer(function ProtocolVariableRow({
   variable: ProtocolVariable;
   protocol: StimulatorProtocol;
 }) {
-  const { name, unitString, hiddenOnStimControlPanel: isHidden } = variable;
+  const { name, units, unitString, hiddenOnStimControlPanel: isHidden } = variable;
   const { variables } = protocol;
   const id = `protocol-${protocol.name}-variable-${name}`;
   const edit = localise('stimulator-view.edit-variable', 'Edit variable');
@@ -78,7 +78,7 @@ const ProtocolVariableRow = observer(function ProtocolVariableRow({
         <StimulatorWaveformInput id={id} waveformParameter={asEditedNumber(variable)} />
       </NumberCell>
       <Unit relativeSize={-1} intent="muted">
-        {unitString}
+        {units === kStoredNoUnit ? '' : unitString}
       </Unit>
       <ToggleHiddenButton
         name={name}

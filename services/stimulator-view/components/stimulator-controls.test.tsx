@@ -259,6 +259,13 @@ test('a step of a variable does the same after another prefix was chosen for it'
   expect(uaSetState).toHaveBeenCalledWith({ ...state, unitPrefix: UnitPrefix.kNoPrefix, increment: 0.005 });
 });
 
+test('a variable whose stored unit stands for none shows none', () => {
+  const variable = { id: '0', name: 'Gain', value: 2, units: '[No unit]', unitString: '[No unit]', consumers: [] };
+  const protocol = { name: 'A', variables: { all: [variable] } } as object as StimulatorProtocol;
+  renderInTheme(<ProtocolVariableList protocol={protocol} />);
+  expect([screen.queryByText('Gain') === null, screen.queryByText('[No unit]')]).toEqual([false, null]);
+});
+
 test('text whose owner has gone with its field is dropped', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { number } = makeNumber(5);

@@ -13,6 +13,7 @@ import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import type { ProtocolStage } from '../../protocol-stage';
 import type { ProtocolVariable } from '../../protocol-variables';
 import type { StimulatorDevices } from '../../stimulator-devices';
@@ -39,6 +40,10 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
   const [{ width = kStandardWidth }, setElement] = useResizeObserver();
   const { name, panelTileIsExpanded: isExpanded, isTileBeingConfigured: isEditing } = protocol;
   const setEditing = (isOn: boolean) => protocol.setTileBeingConfigured(isOn);
+  // Its recording may have been left while parameters were chosen.
+  useEffect(() => {
+    protocol.setTileBeingConfigured(false);
+  }, [protocol]);
   const isNarrow = width < kStandardWidth;
   const toggle = isExpanded
     ? localise('protocol-tile.collapse', 'Collapse ${0}', name)
