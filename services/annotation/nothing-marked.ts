@@ -1,12 +1,11 @@
 import { localise } from 'libs/localisation/localise';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { tellThatNothingHappened } from 'libs/varn-state/light-notification-store';
 
 /** Whoever pressed the key takes the moment for marked, so this is no hint that may be switched off. */
 export function tellThatNothingWasMarked(message: string): void {
   const title = localise('annotation-presets.nothing-marked.title', 'Nothing was marked');
-  const data = { title, message, notificationIntent: 'warning', icon: 'vki-warning' };
-  getLightNotificationStore().showNotification('annotation-presets/NOTHING_MARKED', data, false);
+  tellThatNothingHappened('annotation-presets/NOTHING_MARKED', title, message);
 }
 
 /**
