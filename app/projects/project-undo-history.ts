@@ -54,7 +54,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   async prepareRecovery(saved: ProjectSessionUndoHistory, zorbelProject: ZorbelProject): Promise<void> {
     this.setActions(saved);
     const { storage } = this.input;
-    storage.incrementalStorage.resetToStartOfStream();
+    storage.incrementalStorage.__resetToStartOfStream();
     const lines = [...(storage.readActionsFromIncremental() ?? [])];
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
     await this.renames.takeBackOnDisk(zorbelProject);

@@ -111,6 +111,7 @@ export class BlockChannelFormatCache {
   getChunksToFetch<Request>(
     rangeStartItem: number,
     rangeLengthItems: number,
+    _ticksPerPixel: number,
     chunkFetcher: ChunkFetcher<Request>,
   ): Generator<Request, void> {
     if (rangeLengthItems < -1) {

@@ -228,7 +228,7 @@ export class BlockChannel {
       if (length <= 0) return;
     }
     const cache = this.getOrCreateCache(ticksPerPixel);
-    const lacking = () => cache.getChunksToFetch(start, length, this.chunkFetcher(datasetId));
+    const lacking = () => cache.getChunksToFetch(start, length, ticksPerPixel, this.chunkFetcher(datasetId));
     for (const chunk of lacking()) {
       if (length > 0) chunk.allInView = lacking;
       yield chunk;

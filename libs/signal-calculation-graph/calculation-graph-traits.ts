@@ -123,8 +123,8 @@ function nodeContentPadding(node: GraphNode) {
   return { left, right: isParameterNode(node) ? right / 2 : right, top, bottom };
 }
 
-/** For the editor. Nodes have the colours of their signals. */
-export function calculationGraphTraits(): CalculationTraits {
+/** Nodes have the colours of their signals. */
+export function calculationGraphTraitsBase(): CalculationTraits {
   function nodeBorderColor(node: GraphNode): string {
     const signal = isSourceNode(node) || isOutputNode(node) ? node.state.signal : undefined;
     if (signal) return rgbToHex(signal.color);
@@ -171,9 +171,23 @@ export function calculationGraphTraits(): CalculationTraits {
   return traits;
 }
 
+/** Always more than the value. */
+export const chunkedSize = (value: number, step = 1000): number => (Math.floor(value / step) + 1) * step;
+
+/** For the editor. Its measures seldom change while the calculation grows. */
+export const calculationGraphTraits = (): CalculationTraits => ({
+  ...calculationGraphTraitsBase(),
+  width(nodes) {
+    return chunkedSize(this.extent(nodes).w);
+  },
+  height(nodes) {
+    return chunkedSize(this.extent(nodes).h);
+  },
+});
+
 /** For one node outside a calculation: that of a function, or one that is being dragged in. */
 export const calculationGraphActiveFunctionTraits = (): CalculationTraits => ({
-  ...calculationGraphTraits(),
+  ...calculationGraphTraitsBase(),
   selectableEntities: false,
   scrollableView: false,
 });
@@ -194,7 +208,7 @@ export function liteCalculationGraphTraits(): CalculationTraits {
   const heightOf = (node: GraphNode): number => nodeHeight(node, true);
   const padding = defaultDiagramTraits().nodeContentPadding({} as DiagramNode);
   const traits: CalculationTraits = {
-    ...calculationGraphTraits(),
+    ...calculationGraphTraitsBase(),
     interactive: false,
     selectableEntities: false,
     scrollableView: false,

@@ -22,6 +22,8 @@ import { DevicesOverview } from './stimulator-device-indicators';
 import { EnableProtocolSwitch } from './stimulator-enable-protocol-switch';
 import { StimulusControls } from './stimulator-protocol-stimulation-controls';
 
+export { getFontSize, getFontWidth } from 'app/readout/font-fitting';
+
 /** In pixels: below it the tiles take two lines. */
 const kWidthOfOneLine = 440;
 const kWidthOfMuteSwitch = 90;

@@ -129,7 +129,10 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
 
           <Wide>
             <Line>
-              <DuplicateProtocolButton protocol={protocol} />
+              <DuplicateProtocolButton
+                protocol={protocol}
+                openConfigurationTab={(copy, tabArea) => tabArea.openConfigurationTab(copy)}
+              />
               <DeleteProtocolButton protocol={protocol} />
             </Line>
           </Wide>
