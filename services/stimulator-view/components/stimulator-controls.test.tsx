@@ -269,7 +269,7 @@ test('a step of a variable does the same after another prefix was chosen for it'
 
 test('a variable whose stored unit stands for none shows none', () => {
   const variable = { id: '0', name: 'Gain', value: 2, units: '[No unit]', unitString: '[No unit]', consumers: [] };
-  const protocol = { name: 'A', variables: { all: [variable] } } as object as StimulatorProtocol;
+  const protocol = { name: 'A', stages: [], variables: { all: [variable] } } as object as StimulatorProtocol;
   renderInTheme(<ProtocolVariableList protocol={protocol} />);
   expect([screen.queryByText('Gain') === null, screen.queryByText('[No unit]')]).toEqual([false, null]);
 });
