@@ -55,7 +55,7 @@ new TestFrames();
 await import('./services');
 
 const kStored = path.join(import.meta.dirname, 'stored-projects');
-const kContents = 'contents.json';
+const kContents = 'contents.generated.json';
 const mainWindow = openWindowWith(...getServicesAccess().services);
 let engine: TestEngine;
 beforeAll(async () => {
