@@ -155,8 +155,10 @@ test('whatever was corrected while recording, the next keys mark it again', asyn
   await mark();
 
   await page.click('[aria-label="Annotation"] [role="combobox"]');
-  await app.type('late');
-  await app.press('Enter');
+  for (const tag of ['late', 'bad', '']) {
+    await app.type(tag);
+    await app.press('Enter'); // in the empty field it ends the typing
+  }
   await mark();
 
   await page.click('[aria-label="Annotation"] [role="combobox"]');
@@ -177,5 +179,5 @@ test('whatever was corrected while recording, the next keys mark it again', asyn
     await page.evaluate(`(({ tags, secondsFromStartOfBlock }, { name, dataset }) => [
       tags.map(({ name }) => name), Math.round(secondsFromStartOfBlock * 1000) % 10, name, dataset.subjects.allChannelsSubject.name,
     ])(${first}, __varn.project.recordings.openedRecordings.at(-1))`),
-  ).toEqual([['late'], 2, 'Session', 'anna']);
+  ).toEqual([['late', 'bad'], 2, 'Session', 'anna']);
 });

@@ -15,7 +15,6 @@ import type { StoredUndoHistory } from './stored-undo-history';
  */
 export class ChangesWithoutActions {
   private readonly timer = new ActionTimer();
-  private hasUnsaved = false;
   private readonly records = new WeakMap<ModelEntry, IComputedValue<string>>();
   private readonly stopWatching: () => void;
   private readonly stopWatchingRecordings: () => void;
@@ -58,24 +57,17 @@ export class ChangesWithoutActions {
     this.timer.clearTimer();
   }
 
-  /** Does nothing when all are saved. */
-  async saveNow(): Promise<void> {
-    if (!this.hasUnsaved) return;
+  /** Those that still wait are saved with the next commit. */
+  hasten(): void {
+    if (!this.timer.hasTimer()) return;
     this.timer.clearTimer();
-    this.hasUnsaved = false; // others may come meanwhile
-    try {
-      await this.history.saveBeside();
-    } catch (error) {
-      this.hasUnsaved = true;
-      throw error;
-    }
+    this.history.commits.oweSave();
   }
 
   private onChange(): void {
-    this.hasUnsaved = true;
     // Changes that go on and on do not put it off.
     if (this.timer.hasTimer()) return;
-    this.timer.setTimer(() => void this.history.commits.whileSaving(() => this.saveNow()));
+    this.timer.setTimer(() => void this.history.commits.whileSaving(() => this.history.saveBeside()));
   }
 
   /** Made anew only when the model has changed. */

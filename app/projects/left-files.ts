@@ -6,13 +6,16 @@
 import { getPath } from 'libs/file-utility/path';
 import { localise } from 'libs/localisation/localise';
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
-import { handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { handleError, handleErrorAsync, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
 import { getStoredHistory } from 'libs/varn-project/actions/stored-history';
 import { getProject } from 'libs/varn-project/project-access';
-import { normalizeRecordingId } from 'libs/varn-recordings/recording-name-utils';
+import type { ProjectImpl } from 'libs/varn-project/project-impl';
+import { fullPathFromRecordingId, normalizeRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { writeWorkspace } from 'libs/varn-workspace/workspace-storage';
-import { type FileLeft, onFileLeft } from 'libs/zorbel';
+import { type FileLeft, onFileLeft, QelStorageSysMode } from 'libs/zorbel';
+import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
+import type { RecordingStorageManager } from './recording-storage-manager';
 
 export function tellOfLeftFiles(): void {
   onFileLeft(left => {
@@ -43,7 +46,40 @@ function tell({ from, path, isWhole }: FileLeft): void {
   });
 }
 
-/** The new file may lack what is not written each time, and no line of the project must be about the one that has its name. */
+/** By the ids of recordings that go on beside their own places, the ids of their files. */
+export function listPlaces(project: ProjectImpl): Record<string, string> {
+  const idOf = (file: Path) => normalizeRecordingId(getPath().relative(project.getProjectFolderPath(), file));
+  const holders = project.recordings.recordingHolders.filter(
+    one => one.hasOpenedStorage && one.storage?.rootStorage.isBeside,
+  );
+  return Object.fromEntries(
+    holders.map(({ recordingId, storage }) => [recordingId, idOf(storage?.rootStorage.path ?? '')]),
+  );
+}
+
+/**
+ * After a kill the recordings go on where they did, so that nothing reaches the files which have their names. Before anybody else opens
+ * a recording.
+ */
+export function openLeftFiles(
+  project: ProjectImpl,
+  places: Readonly<Record<string, string>>,
+  storages: RecordingStorageManager,
+): void {
+  const { zorbelProject } = project;
+  for (const [id, place] of Object.entries(places)) {
+    handleError(() => {
+      // Else it has its name back.
+      if (!zorbelProject || !getHost().exists(fullPathFromRecordingId(project.getProjectFolderPath(), place))) return;
+      storages.addRecordingStorage(
+        id,
+        zorbelProject.openRootFileStorage(id, QelStorageSysMode.kQelStgWritableDefault, undefined, place),
+      );
+    });
+  }
+}
+
+/** The new file may lack what is not written each time, and the project has to know where it is. */
 async function saveAnew({ from, path }: FileLeft): Promise<void> {
   const project = getProject();
   if (!project) return;

@@ -70,6 +70,11 @@ export class LineCommits {
     if (made.length > 0) await this.commitInOrder(made);
   }
 
+  /** It comes with the next commit. */
+  oweSave(): void {
+    this.owesSave = true;
+  }
+
   /** For work that ends with a save. The save is made up for when it has failed. */
   async whileSaving(work: () => unknown): Promise<void> {
     try {

@@ -378,12 +378,13 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
   }
 
   /** Whether the project is in its file as it is now. Where the history is kept, only what no action tells is written. */
-  private async saveWorkspaceProject({ keepsHistory = false } = {}): Promise<boolean> {
+  private async saveWorkspaceProject({ closes = false } = {}): Promise<boolean> {
     const { workspaceProject } = this;
     if (!workspaceProject) return false;
     const errorBefore = getAppError();
+    const keepsHistory = closes && !this.saveSnapshotOnClose;
     const isSaved = await withErrorScreen<unknown>(
-      () => (keepsHistory ? workspaceProject.saveChangesWithoutActions() : workspaceProject.save()),
+      () => (keepsHistory ? workspaceProject.saveChangesWithoutActions() : workspaceProject.save({ closes })),
       workspaceProject.path,
       localise(
         'project-manager.save-failed',
@@ -413,14 +414,12 @@ export class ProjectManager implements BusyActivity, ProjectManagerAccess {
     const wasUnsaved = workspaceProject.isUnsaved; // and the user was told
     await withErrorScreen(async () => this.openProject?.recordings.stop?.(), workspaceProject.path, closing);
     if (hasFailed()) runInAction(() => (workspaceProject.isUnsaved = true)); // the last samples may be missing
-    workspaceProject.leaveRenames(true);
-    const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ keepsHistory: !this.saveSnapshotOnClose }));
+    const isSaved = !hasFailed() && (await this.saveWorkspaceProject({ closes: true }));
     const name = getProjectNameFromPath(workspaceProject.path);
     const isGivenUp = hasFailed() && wasUnsaved && !mustSave && (await this.ask(() => confirmLoss(name)));
     if (isGivenUp) this.setStatus(AppStatus.SaveAndClose);
     else if (hasFailed()) {
       logToFileAndConsole('Error encountered saving project. Abandoning.');
-      workspaceProject.leaveRenames(false);
       return;
     }
     const close = async () => {

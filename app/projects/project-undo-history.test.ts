@@ -465,16 +465,15 @@ test('a project that closes leaves names that still wait to its next opening, an
   const rename = (holder = first!, name = '') => projectModel!.uaSetRecordingName(holder, name);
   const ids = () => session.projectModel!.recordings.recordingHolders.map(({ recordingId }) => basename(recordingId));
   const asked = [rename(first, 'Rat'), rename(second, 'Recording 1'), rename(first, 'Recording 2')];
-  session.leaveRenames(true);
-  expect([await session.save(), ids()]).toEqual([true, ['Recording 1.vtxrec', 'Recording 2.vtxrec']]);
-  session.leaveRenames(false);
+  vi.spyOn(session.projectStorage!, 'commit').mockRejectedValueOnce(new Error('The disk is full.'));
+  await expect(session.save({ closes: true })).rejects.toThrow('full');
+  expect(ids()).toEqual(['Recording 1.vtxrec', 'Recording 2.vtxrec']);
   await Promise.all(asked);
   expect(ids()).toEqual(['Recording 2.vtxrec', 'Recording 1.vtxrec']);
 
   void rename(first, 'Rat');
   void rename(second, 'Recording 2');
-  session.leaveRenames(true);
-  expect([await session.save(), ids()]).toEqual([true, ['Recording 2.vtxrec', 'Recording 1.vtxrec']]);
+  expect([await session.save({ closes: true }), ids()]).toEqual([true, ['Recording 2.vtxrec', 'Recording 1.vtxrec']]);
   await session.close({ isSaved: true });
   await open();
   expect([ids(), recording.notes, getReports()]).toEqual([['Rat.vtxrec', 'Recording 2.vtxrec'], ['first'], []]);
@@ -881,3 +880,18 @@ test('a recording file from a project that was not closed brings its own steps a
   const copy = session.projectModel!.recordings.get('Recordings/Copy.vtxrec') as NotesRecording;
   expect(copy.notes).toEqual(['in the snapshot', 'after it']);
 });
+
+test.each(['is closed without a save', 'is saved'])(
+  'a project file that was put back does not do again what its recording has, whether the session %s',
+  async end => {
+    recording.uaAdd('first');
+    await engine.settle();
+    fs.copyFileSync(path, `${path} copy`);
+    recording.uaAdd('second');
+    if (end === 'is saved') await session.save();
+    await session.close();
+    fs.renameSync(`${path} copy`, path);
+    await open();
+    expect(recording.notes).toEqual(['first', 'second']);
+  },
+);

@@ -21,7 +21,7 @@ import { kHandleUnwrittenChange } from './line-commits';
 import { RecordedRenames } from './recorded-renames';
 import { findHolderByStorage, findRecordingForAction } from './recording-of-action';
 import type { RecordingStorage } from './recording-storage';
-import { changedAction, describeRecord } from './same-record';
+import { changedAction, describeRecord, isAfter } from './same-record';
 import { StoredUndoHistory } from './stored-undo-history';
 
 /** What the project's lines say of one recording, beside what its own file holds. */
@@ -54,7 +54,7 @@ export class ProjectUndoHistory extends StoredUndoHistory {
   async prepareRecovery(saved: ProjectSessionUndoHistory, zorbelProject: ZorbelProject): Promise<void> {
     this.setActions(saved);
     const { storage } = this.input;
-    storage.incrementalStorage.resetToStartOfStream();
+    storage.incrementalStorage.__resetToStartOfStream();
     const lines = [...(storage.readActionsFromIncremental() ?? [])];
     this.renames = new RecordedRenames(lines, saved, this.project.getProjectFolderPath());
     await this.renames.takeBackOnDisk(zorbelProject);
@@ -208,7 +208,9 @@ export class ProjectUndoHistory extends StoredUndoHistory {
     const last = own.at(-1);
     const position = last ? describeRecord(last) : storage.readSnapshotPosition();
     const lastInFile = expected.findLastIndex(record => describeRecord(record) === position);
-    const missing = expected.slice(lastInFile + 1);
+    // A project file that was put back, as from a backup, does not know how its recordings have gone on.
+    const isKnown = lastInFile >= 0;
+    const missing = isKnown ? expected.slice(lastInFile + 1) : expected.filter(record => isAfter(record, position));
     if (missing.length === 0) return;
     for (const record of missing) storage.writeActionToIncremental(record, false);
     own.push(...missing);

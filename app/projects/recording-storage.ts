@@ -77,7 +77,7 @@ export class RecordingStorage implements RecordingStorageAccess {
 
   /** From the first one, each read when it is asked for. */
   *readActionsFromIncremental(): Generator<StoredAction> {
-    this.incrementalStorage.resetToStartOfStream();
+    this.incrementalStorage.__resetToStartOfStream();
     for (const action of this.incrementalStorage.readActions()) {
       const changed = 'userActionReference' in action ? action.userActionReference : action;
       if (isRecordingUserAction(changed)) changed.storage = this;

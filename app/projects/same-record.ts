@@ -13,3 +13,9 @@ export function describeRecord(record: StoredAction): string {
   const own = 'userActionReference' in record ? [record._typeId_, record.date] : [];
   return JSON.stringify([...own, _typeId_, date, shortDescription, longDescription]);
 }
+
+/** Whether the event came later than the one with this description. All come later than none. */
+export const isAfter = (record: StoredAction, description: string): boolean =>
+  description === '' || dateIn(describeRecord(record)) > dateIn(description);
+
+const dateIn = (description: string): string => JSON.parse(description)[1];

@@ -399,9 +399,7 @@ export class StoredUndoHistory extends UndoHistory {
     if (isProjectUserAction(changed)) return { projectStorage };
     if (!isRecordingUserAction(changed)) return {};
     const own = changed.storage as RecordingStorage | undefined;
-    const recordingStorage = own ?? this.getRecordingStorageForWrite(changed.recordingId);
-    // After a kill the project's lines would be done again on the file of another program.
-    return recordingStorage.rootStorage.isBeside ? { recordingStorage } : { projectStorage, recordingStorage };
+    return { projectStorage, recordingStorage: own ?? this.getRecordingStorageForWrite(changed.recordingId) };
   }
 
   private getRecordingStorageForWrite(recordingId: string): RecordingStorage {

@@ -9,6 +9,7 @@ import { getRecordingsFolderPath, kRecordingsFolderName } from 'libs/varn-projec
 import { fullPathFromRecordingId } from 'libs/varn-recordings/recording-name-utils';
 import { QelStorageSysMode } from 'libs/zorbel';
 import { getHost } from 'shell/host/current-host';
+import { listPlaces } from './left-files';
 import type { RecordingStorageManager } from './recording-storage-manager';
 
 interface OtherRecordings {
@@ -29,7 +30,10 @@ export function findOtherRecordings(
   wholeIds: readonly string[],
 ): OtherRecordings {
   const { recordings, recordingsToDelete } = project;
-  const known = new Set([...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId));
+  const known = new Set([
+    ...[...recordings.recordingHolders, ...recordingsToDelete].map(({ recordingId }) => recordingId),
+    ...Object.values(listPlaces(project)),
+  ]);
   const folder = getRecordingsFolderPath(project.path);
   const files = getHost().exists(folder) ? getHost().list(folder) : [];
   const unneeded: string[] = [];

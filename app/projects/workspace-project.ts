@@ -19,6 +19,7 @@ import { observable, observableRef, runInAction } from 'mobx';
 import type { Path } from 'shell/host/host';
 import { swallowErrors } from './app-error';
 import { ChangesWithoutActions } from './changes-without-actions';
+import { listPlaces, openLeftFiles } from './left-files';
 import { ProjectHolder } from './project-holder';
 import { MissingProjectError, notReadable, readable, reportOpenFailure } from './project-open-failure';
 import { checkRename } from './project-rename';
@@ -104,8 +105,8 @@ export class WorkspaceProject {
    * Ends the session: what was done becomes part of the project and can no longer be undone. Answers whether it was
    * written. When that fails, the files and the history are as before.
    */
-  save(): Promise<boolean> {
-    const saved = this.endSession();
+  save({ closes = false } = {}): Promise<boolean> {
+    const saved = closes ? this.leavingRenames(() => this.endSession()) : this.endSession();
     this.endingSave = saved;
     const isOver = () => {
       if (this.endingSave === saved) this.endingSave = undefined;
@@ -162,16 +163,29 @@ export class WorkspaceProject {
 
   /** For a project that closes without being saved: its actions are in the files, and this brings the rest there. */
   async saveChangesWithoutActions(): Promise<void> {
-    await this.actionsHistory?.whenListed(); // such as a rename that has begun
-    await this.changesWithoutActions?.saveNow();
-    await this.actionsHistory?.commits.commitAll(); // actions whose lines could not be written
+    await this.leavingRenames(async () => {
+      await this.actionsHistory?.whenListed(); // such as a rename that has begun
+      this.changesWithoutActions?.hasten();
+      await this.actionsHistory?.commits.commitAll(); // also lines that could not be written
+    });
   }
 
-  /** Called before the last save, so that it does not wait for names which the project's file keeps, and again when it has failed. */
-  leaveRenames(isClosing: boolean): void {
-    runInAction(() => {
-      if (this.projectModel) this.projectModel.datasetPaths.leavesRenames = isClosing;
-    });
+  /**
+   * For the save with which the project closes: it does not wait for names which the project's file keeps. When it fails, the project
+   * stays open and goes on with them.
+   */
+  private async leavingRenames<T>(save: () => Promise<T>): Promise<T> {
+    const leave = (isClosing: boolean) =>
+      runInAction(() => {
+        if (this.projectModel) this.projectModel.datasetPaths.leavesRenames = isClosing;
+      });
+    leave(true);
+    try {
+      return await save();
+    } catch (error) {
+      leave(false);
+      throw error;
+    }
   }
 
   /** Renames the project file, and its folder when the path says so. Fails when the name is taken, with all as before. */
@@ -311,6 +325,7 @@ export class WorkspaceProject {
       getRecordingStorage,
       queryRecordingStorage,
     });
+    openLeftFiles(project, this.projectStorage?.readPlaces() ?? {}, this.recordingStorages);
     return history.prepareRecovery(sessionUndoHistory, zorbelProject);
   }
 
@@ -398,6 +413,7 @@ export class WorkspaceProject {
       history.clearProjectIncrementalStream();
       const departed = [...holder.project.recordingsToDelete].map(({ recordingId }) => recordingId);
       return Promise.all([
+        storage.writePlaces(listPlaces(holder.project)),
         storage.writeAuditHistory(auditHistory),
         storage.writeDepartedIds([...this.departedIds, ...departed]),
       ]);

@@ -6,20 +6,19 @@ export type ViewUnit = 'vw' | 'vh';
 
 export interface FontSize {
   /** As style sheets take it. */
-  text: string;
-  units: number;
-  unit: ViewUnit;
-  pixelHeight: number;
+  string: string;
+  viewUnitsSize: number;
+  viewUnits: ViewUnit;
+  /** Its height. */
+  pixels: number;
 }
 
-interface FontRequest {
-  /** The part of the window, from 0 to 1. */
+interface Extent {
   width: number;
   height: number;
-  windowWidth: number;
-  windowHeight: number;
-  /** In characters. */
-  contentLength: number;
+}
+
+interface FontOptions {
   /** To whole pixels. */
   round?: boolean;
   scale?: number;
@@ -32,18 +31,22 @@ const getAvailableSize = (fraction: number, windowSize: number): number =>
 
 const asPercentage = (pixels: number, windowSize: number): number => (windowSize > 0 ? (pixels / windowSize) * 100 : 0);
 
-const makeFontSize = (units: number, unit: ViewUnit, windowSize: number): FontSize => ({
-  text: `${units}${unit}`,
-  units,
-  unit,
-  pixelHeight: (units * windowSize) / 100,
+const makeFontSize = (viewUnitsSize: number, viewUnits: ViewUnit, windowSize: number): FontSize => ({
+  string: `${viewUnitsSize}${viewUnits}`,
+  viewUnitsSize,
+  viewUnits,
+  pixels: (viewUnitsSize * windowSize) / 100,
 });
 
-export function getFontSize(request: FontRequest): FontSize {
-  const { width, height, windowWidth, windowHeight, contentLength, round, scale, minimum } = {
-    ...kDefaultOptions,
-    ...request,
-  };
+export function getFontSize(
+  /** The part of the window, from 0 to 1. */
+  { width, height }: Extent,
+  { width: windowWidth, height: windowHeight }: Extent,
+  /** In characters. */
+  contentLength: number,
+  options: FontOptions = {},
+): FontSize {
+  const { round, scale, minimum } = { ...kDefaultOptions, ...options };
   const trim = round ? Math.floor : (pixels: number) => pixels;
   const limit = (desired: number, largest: number, windowSize: number) =>
     Math.max(Math.min(desired, largest), asPercentage(minimum, windowSize));
@@ -63,17 +66,17 @@ export function getFontSize(request: FontRequest): FontSize {
     'vh',
     windowHeight,
   );
-  return byWidth.pixelHeight < byHeight.pixelHeight ? byWidth : byHeight;
+  return byWidth.pixels < byHeight.pixels ? byWidth : byHeight;
 }
 
 /** In pixels, and rather too wide. */
 export function getFontWidth(
-  { units, unit }: Pick<FontSize, 'units' | 'unit'>,
-  windowWidth: number,
-  windowHeight: number,
-  text: string,
-  isNumeric = false,
+  viewUnitValue: number,
+  viewUnit: ViewUnit,
+  windowSize: Extent,
+  content: string,
+  isNumericString = false,
 ): number {
-  const pixelHeight = (units * (unit === 'vw' ? windowWidth : windowHeight)) / 100;
-  return pixelHeight * kHeightToWidthRatio * (isNumeric ? 1 : 2) * text.length;
+  const pixelHeight = (viewUnitValue * (viewUnit === 'vw' ? windowSize.width : windowSize.height)) / 100;
+  return pixelHeight * kHeightToWidthRatio * (isNumericString ? 1 : 2) * content.length;
 }

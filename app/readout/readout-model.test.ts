@@ -28,13 +28,11 @@ test('digits shrink with a longer value, and grow again only when they are told 
 });
 
 test('the smaller of two fits counts; equal ones are given by the height', () => {
-  const size = { width: 1, height: 1, windowWidth: 216, windowHeight: 116, contentLength: 1 };
-  expect(getFontSize({ ...size, contentLength: 10 })).toMatchObject({
-    unit: 'vw',
-    pixelHeight: expect.closeTo(200 / 6),
-  });
-  expect(getFontSize(size)).toMatchObject({ unit: 'vh', pixelHeight: expect.closeTo(100) });
-  expect(getFontSize({ ...size, contentLength: 1000, minimum: 14 }).pixelHeight).toBeCloseTo(14);
+  const fit = (contentLength: number, options?: { minimum: number }) =>
+    getFontSize({ width: 1, height: 1 }, { width: 216, height: 116 }, contentLength, options);
+  expect(fit(10)).toMatchObject({ viewUnits: 'vw', pixels: expect.closeTo(200 / 6) });
+  expect(fit(1)).toMatchObject({ viewUnits: 'vh', pixels: expect.closeTo(100) });
+  expect(fit(1000, { minimum: 14 }).pixels).toBeCloseTo(14);
 });
 
 test('each choice in the menu is sent at once', () => {

@@ -109,40 +109,30 @@ export class ReadoutModel {
 
   calculateFontSize(): ReadoutFonts {
     const { value, trendVisible, signalName, unit, signalNameVisible, unitVisible } = this.data;
-    const window = {
-      windowWidth: this.windowWidth,
-      windowHeight: this.windowHeight - constants.kWindowTitleBarHeight,
-    };
-    const number = getFontSize({
-      ...window,
-      height: this.signalBadgeIsVisible ? constants.kNumberHeightPercent / 100 : 1,
+    const window = { width: this.windowWidth, height: this.windowHeight - constants.kWindowTitleBarHeight };
+    const part = {
       width: trendVisible ? constants.kNumberWidthPercent / 100 : 1,
-      contentLength: value.replace('-', '').length + 1, // the sign has its place also when there is none
-      round: true,
-      scale: constants.kNumberFontTweak,
-    });
+      height: this.signalBadgeIsVisible ? constants.kNumberHeightPercent / 100 : 1,
+    };
+    const contentLength = value.replace('-', '').length + 1; // the sign has its place also when there is none
+    const number = getFontSize(part, window, contentLength, { round: true, scale: constants.kNumberFontTweak });
     // Words come and go between numbers, which need not be as small.
     const isNumber = /\d/.test(value);
-    const isSmallest = !this.smallestNumberFont || number.pixelHeight < this.smallestNumberFont.pixelHeight;
+    const isSmallest = !this.smallestNumberFont || number.pixels < this.smallestNumberFont.pixels;
     if (isNumber && isSmallest) this.smallestNumberFont = number;
-    const { text, units, unit: viewUnit } = (isNumber && this.smallestNumberFont) || number;
+    const { string, viewUnitsSize, viewUnits } = (isNumber && this.smallestNumberFont) || number;
 
     const badgeHeight = constants.kSignalBadgeHeightPercent / 100;
+    const longest = Math.max(signalNameVisible ? signalName.length : 0, unitVisible ? unit.length : 0);
     const fitBadge = (height: number) =>
-      getFontSize({
-        ...window,
-        height,
-        width: 1,
-        contentLength: Math.max(signalNameVisible ? signalName.length : 0, unitVisible ? unit.length : 0),
-        minimum: constants.kMinimumReadoutSignalFontSize,
-      });
+      getFontSize({ width: 1, height }, window, longest, { minimum: constants.kMinimumReadoutSignalFontSize });
     const badge = fitBadge(badgeHeight / (this.nameAndUnitVisible ? 2 : 1));
-    const isCompact = badge.pixelHeight < constants.kCompactModeThreshold;
+    const isCompact = badge.pixels < constants.kCompactModeThreshold;
     return {
       isCompact,
       badge: isCompact ? fitBadge(badgeHeight) : badge,
-      number: text,
-      trend: `${Math.floor(units * constants.kTrendFontSizeRatio)}${viewUnit}`,
+      number: string,
+      trend: `${Math.floor(viewUnitsSize * constants.kTrendFontSizeRatio)}${viewUnits}`,
     };
   }
 

@@ -62,14 +62,15 @@ const SignalBadge = observer(function SignalBadge({ model, fonts }: { model: Rea
   const { signalName, unit, signalNameVisible, unitVisible, color } = data;
   const { badge, isCompact } = fonts;
   const badgeWidth = windowWidth - 2 * kPadding - (isCompact ? 2 * kSignalNameBadgePadding : 0);
-  const ratio = getFontWidth(badge, windowWidth, windowHeight, unit) / Math.max(1, badgeWidth);
+  const windowSize = { width: windowWidth, height: windowHeight };
+  const ratio = getFontWidth(badge.viewUnitsSize, badge.viewUnits, windowSize, unit) / Math.max(1, badgeWidth);
   const unitPercent = Math.min(kMaximumUnitPercent, ratio * 100);
   const fill = rgbToCss(color);
   const colors = theme.isLight()
     ? { background: readable(fill, theme.otherColor('white')), color: theme.otherColor('white') }
     : { background: fill, color: theme.otherColor('black') };
   return (
-    <Badge $isCompact={isCompact} style={{ fontSize: badge.text, ...colors }}>
+    <Badge $isCompact={isCompact} style={{ fontSize: badge.string, ...colors }}>
       {signalNameVisible && (
         <Cut
           data-testid="readout-signal-name"

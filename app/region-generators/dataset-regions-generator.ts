@@ -15,10 +15,10 @@ import {
   containsPosition,
   getRecordedLengths,
   getSignals,
-  getSyntheticRegions,
   hasSyntheticRegions,
   meetsRange,
   type PlannedRegion,
+  planFurtherRegions,
   TooManyRegionsError,
 } from './generate';
 import { ReadonlyGeneratedRegion } from './generated-region';
@@ -124,7 +124,7 @@ export class DatasetRegionsGenerator implements RegionProvider {
     };
     let regions: readonly ReadonlyGeneratedRegion[] = [];
     try {
-      regions = [...there, ...getSyntheticRegions(generator, dataset, lengths, there).map(keepOrMake)];
+      regions = [...there, ...planFurtherRegions(generator, dataset, lengths, there).map(keepOrMake)];
     } catch (error) {
       if (error instanceof TooManyRegionsError) warnAndDisable(error.generatorName);
       else console.warn(`The region generator "${generator.name}" failed`, error);

@@ -10,10 +10,16 @@ import {
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { RegionState } from 'libs/varn-regions/readonly-region';
-import { type ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
-import { parseRemoved, showsRemoved } from './place-id';
-import { type BlockRange, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
-import { makeSyntheticRegionId } from './synthetic-region-id';
+import { ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
+import { parsePlace, parseRemoved, showsRemoved } from './place-id';
+import {
+  type BlockBounds,
+  type BlockRange,
+  findKind,
+  type LocalRegion,
+  type RegionGenerator,
+} from './region-generator';
+import { getGeneratedRegionId, makeSyntheticRegionId } from './synthetic-region-id';
 
 /** That one generator may make in one recording. A night has 28,800 seconds, a week 20,160 epochs of half a minute. */
 export const kMaxNumRegions = 50_000;
@@ -39,20 +45,27 @@ export interface PlannedRegion {
 export const getRecordedLengths = ({ blockLengths, recordedBlocks }: Dataset): readonly number[] =>
   blockLengths.slice(0, recordedBlocks.length);
 
-/** The whole recording. */
-export function getDefaultBounds(blockLengths: readonly number[]): TickRange {
-  return {
-    left: makeTickPosition(0, 0),
-    right: makeTickPosition(blockLengths.length - 1, blockLengths.at(-1) ?? 0),
-  };
-}
+const boundsOfBlocks = (blockLengths: readonly number[]): TickRange => ({
+  left: makeTickPosition(0, 0),
+  right: makeTickPosition(blockLengths.length - 1, blockLengths.at(-1) ?? 0),
+});
 
-/** The part of the bounds within a block. */
+/** The whole recording. */
+export const getDefaultBounds = (dataset: Dataset): TickRange => boundsOfBlocks(getRecordedLengths(dataset));
+
+/** The parts of the bounds within a block. */
 export function getBlockBounds(
   blockIndex: number,
   blockLength: number,
-  { left, right }: TickRange,
-): BlockRange | undefined {
+  hardBounds: TickRange,
+  softBounds: TickRange,
+): BlockBounds | undefined {
+  const hard = partInBlock(blockIndex, blockLength, hardBounds);
+  const soft = partInBlock(blockIndex, blockLength, softBounds);
+  return hard && soft && { hard, soft };
+}
+
+function partInBlock(blockIndex: number, blockLength: number, { left, right }: TickRange): BlockRange | undefined {
   if (blockIndex < left.blockIndex || blockIndex > right.blockIndex) return undefined;
   return {
     left: left.blockIndex === blockIndex ? Math.max(0, left.offsetInBlock) : 0,
@@ -64,15 +77,22 @@ export function getBlockBounds(
 export const getSignals = ({ signals: names }: RegionGenerator, { signals }: Dataset): readonly Signal[] =>
   names ? signals.all.filter(({ displayName }) => names.includes(displayName)) : signals.all;
 
-const liesWithin = ({ left, right }: LocalRegion, bounds: BlockRange): boolean =>
-  left < right && left >= bounds.left && right <= bounds.right;
+const liesWithin = ({ left, right }: LocalRegion, { hard, soft }: BlockBounds): boolean =>
+  left < right && left >= hard.left && right <= hard.right && left <= soft.right && right > soft.left;
 
-/** Block by block, and only as far as the caller goes. With a region given, only what begins behind it. */
-export function* generate(
+interface Extent {
+  blockLengths?: readonly number[];
+  /** Only what has some of it. */
+  window?: TickRange;
+  /** Only what begins behind it. */
+  behind?: ReadonlyGeneratedRegion | undefined;
+}
+
+/** Block by block, and only as far as the caller goes. */
+export function* planRegions(
   generator: RegionGenerator,
   dataset: Dataset,
-  blockLengths = getRecordedLengths(dataset),
-  behind?: ReadonlyGeneratedRegion,
+  { blockLengths = getRecordedLengths(dataset), window, behind }: Extent = {},
 ): Generator<PlannedRegion> {
   const { name, enabled, recordings, generatorData, type: typeId, bounds } = generator;
   if (!enabled || (recordings && !recordings.includes(dataset.id)) || !generatorData || !dataset.datasetSysSafe) return;
@@ -83,14 +103,17 @@ export function* generate(
   const removed = [...excluded].flatMap(id => parseRemoved(id) ?? []);
 
   const idPrefix = makeSyntheticRegionId(name, dataset.id, '');
+  const hard = bounds ?? boundsOfBlocks(blockLengths);
+  const soft = window ? TickPositionHelpers.rangeIntersection(hard, window) : hard;
+  if (!soft) return;
 
   for (const [index, blockLength] of blockLengths.entries()) {
     if (behind && index < behind.shared.blockIndex) continue;
-    const blockBounds = getBlockBounds(index, blockLength, bounds ?? getDefaultBounds(blockLengths));
+    const blockBounds = getBlockBounds(index, blockLength, hard, soft);
     if (!blockBounds) continue;
     const goesOn = behind?.shared.blockIndex === index;
     // Regions begin on whole ticks, to which their exact places are rounded.
-    if (goesOn) blockBounds.left = behind.leftTickPos.offsetInBlock + 0.5;
+    if (goesOn) blockBounds.hard.left = behind.leftTickPos.offsetInBlock + 0.5;
     const shared = goesOn
       ? behind.shared
       : new ReadonlyGeneratedRegionShared(new SignalSetBlock(dataset, signalIds, index), index, typeId);
@@ -114,24 +137,67 @@ export function* generate(
   }
 }
 
-/** Those that come after the ones that are there. Fails at the first region over the limit, before the others are made. */
-export function getSyntheticRegions(
+/** Fails at the first region over the limit, before the others are made. */
+function takeAll<Region>({ name }: RegionGenerator, regions: Iterable<Region>, numberThere = 0): Region[] {
+  const taken: Region[] = [];
+  for (const region of regions) {
+    taken.push(region);
+    const count = numberThere + taken.length;
+    if (count > kMaxNumRegions) throw new TooManyRegionsError(name, count);
+  }
+  return taken;
+}
+
+/** Those that come after the ones that are there. */
+export const planFurtherRegions = (
   generator: RegionGenerator,
   dataset: Dataset,
   blockLengths: readonly number[],
   there: readonly ReadonlyGeneratedRegion[],
-): PlannedRegion[] {
-  const regions: PlannedRegion[] = [];
-  for (const region of generate(generator, dataset, blockLengths, there.at(-1))) {
-    regions.push(region);
-    const count = there.length + regions.length;
-    if (count > kMaxNumRegions) throw new TooManyRegionsError(generator.name, count);
-  }
-  return regions;
-}
+): PlannedRegion[] =>
+  takeAll(generator, planRegions(generator, dataset, { blockLengths, behind: there.at(-1) }), there.length);
 
 export const hasSyntheticRegions = (generator: RegionGenerator, dataset: Dataset): boolean =>
-  !generate(generator, dataset).next().done;
+  !planRegions(generator, dataset).next().done;
+
+// Made anew with each call. The recording's own stay the same objects: ask its `regions` for them.
+
+export function* generate(
+  generator: RegionGenerator,
+  dataset: Dataset,
+  window: TickRange,
+): Generator<ReadonlyGeneratedRegion> {
+  for (const { state, shared } of planRegions(generator, dataset, { window })) {
+    yield new ReadonlyGeneratedRegion(state, dataset, shared);
+  }
+}
+
+export const getSyntheticRegionsInRange = (
+  generator: RegionGenerator,
+  dataset: Dataset,
+  window: TickRange,
+): ReadonlyGeneratedRegion[] => takeAll(generator, generate(generator, dataset, window));
+
+export const getSyntheticRegions = (generator: RegionGenerator, dataset: Dataset): ReadonlyGeneratedRegion[] =>
+  getSyntheticRegionsInRange(generator, dataset, getDefaultBounds(dataset));
+
+export const getSyntheticRegionsAtPosition = (
+  position: TickPositionRecord,
+  generator: RegionGenerator,
+  dataset: Dataset,
+): ReadonlyGeneratedRegion[] => getSyntheticRegionsInRange(generator, dataset, { left: position, right: position });
+
+export function regionFromSyntheticRegionId(
+  id: string,
+  generator: RegionGenerator,
+  dataset: Dataset,
+): ReadonlyGeneratedRegion | undefined {
+  const place = parsePlace(getGeneratedRegionId(id) ?? '');
+  const left = place && makeTickPosition(place.blockIndex, place.left);
+  const window = left ? { left, right: left } : getDefaultBounds(dataset);
+  for (const region of generate(generator, dataset, window)) if (region.id === id) return region;
+  return undefined;
+}
 
 /** Of the regions that the generator makes in the recording. */
 export function getMetadataKeys(generator: RegionGenerator, recording: Recording): MetadataKeyEntry[] {

@@ -24,6 +24,9 @@ const parse = (form: RegExp, id: string): Stretch | undefined => {
   return right > left ? { blockIndex, left, right, regionLength } : undefined;
 };
 
+/** Where a region is that is known by nothing but that. */
+export const parsePlace = (id: string): Stretch | undefined => parse(kPlace, id);
+
 /** Data of removed regions in whose block regions begin elsewhere now. */
 export const parseRemoved = (id: string): Stretch | undefined => parse(kRemoved, id);
 
@@ -43,7 +46,7 @@ export const showsRemoved = ({ left, right, own }: LocalRegion, removed: Stretch
  * stay, since they belong to something that moves by itself.
  */
 export function followDeletion(id: string, deleted: DeletedRange, blockLengthsBefore: readonly number[]): string[] {
-  const place = parse(kPlace, id);
+  const place = parsePlace(id);
   const removed = place ?? parseRemoved(id);
   if (!removed) return [id];
   const { blockIndex, left, right, regionLength } = removed;

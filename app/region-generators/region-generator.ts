@@ -38,6 +38,13 @@ export interface BlockRange {
   right: number;
 }
 
+export interface BlockBounds {
+  /** No region reaches beyond them. */
+  hard: BlockRange;
+  /** Every region has some of what lies within them. */
+  soft: BlockRange;
+}
+
 export interface LocalRegion extends BlockRange {
   /** Distinct among the regions of the generator in one recording. Stored in exclusions: never change how it is made. */
   id: string;
@@ -62,7 +69,7 @@ export interface RegionGeneratorKind {
   /** More data only adds regions, behind those that are there. */
   readonly onlyGrows: boolean;
   /** What lies outside the bounds is left out by the caller. Settings that cannot be read give no regions. */
-  generate(data: unknown, dataset: Dataset, block: { index: number; bounds: BlockRange }): Iterable<LocalRegion>;
+  generate(data: unknown, dataset: Dataset, block: { index: number; bounds: BlockBounds }): Iterable<LocalRegion>;
   /** The form for the settings. */
   ui(data: unknown, update: (data: object) => void): ReactNode;
   getMetadataKeys(recording: Recording): MetadataKeyEntry[];

@@ -21,6 +21,12 @@ import { StimulatorPreviewDataset } from 'services/stimulator-view/stimulator-pr
 import { loadShippedWaveformsHere } from 'services/stimulator-view/testing/load-waveforms';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Condition } from './conditions/annotation-conditions';
+import {
+  getSyntheticRegions,
+  getSyntheticRegionsAtPosition,
+  getSyntheticRegionsInRange,
+  regionFromSyntheticRegionId,
+} from './generate';
 import { defaultGenerator, type RegionGenerator } from './region-generator';
 import { RegionGeneratorList } from './region-generator-list';
 import {
@@ -84,6 +90,28 @@ test('a region is the same object until something about it changes, and belongs 
   void list.uaEnableGenerator('Generator', false);
   expect(regions.allRegions).toHaveLength(2);
   expect(regions.getRegion(first!.id)).toBeUndefined();
+});
+
+test('regions are made for a part of the recording, for a place, and for an id', () => {
+  const { dataset } = chart;
+  const ofSecond = every(0, 1, 1);
+  const starts = (found: readonly ReadonlyRegion[]) =>
+    found.map(({ leftTickPos: { blockIndex, offsetInBlock } }) => `${blockIndex}:${offsetInBlock}`);
+  const window = { left: at(0, 1500), right: at(1, 0) };
+  expect(starts(getSyntheticRegionsInRange(ofSecond, dataset, window))).toEqual(['0:1000', '1:0']);
+  const inPlace = (generator: RegionGenerator, tick: number) =>
+    starts(getSyntheticRegionsAtPosition(at(0, tick), generator, dataset));
+  expect([inPlace(ofSecond, 1000), inPlace(every(0.5, 1, 1), 400)]).toEqual([['0:1000'], []]);
+  expect(inPlace(every(0.01, 0.03, 0.01), 30)).toEqual(['0:10', '0:20', '0:30']);
+
+  const all = getSyntheticRegions(ofSecond, dataset);
+  expect(starts(all)).toEqual(['0:0', '0:1000', '1:0', '1:1000']);
+  const find = (generator: RegionGenerator) => regionFromSyntheticRegionId(all[1]!.id, generator, dataset);
+  expect([find(ofSecond)?.id, find(every(0.1, 1, 1)), find({ ...ofSecond, name: 'Other' })]).toEqual([
+    all[1]!.id,
+    undefined,
+    undefined,
+  ]);
 });
 
 test('regions cover the signals of the names given, where a recording has any', () => {

@@ -5,7 +5,7 @@ import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import { z } from 'zod';
 import { DurationInput } from './duration-input';
 import { makePlaceId } from './place-id';
-import { type BlockRange, IRegionGenerator, type LocalRegion } from './region-generator';
+import { type BlockBounds, IRegionGenerator, type LocalRegion } from './region-generator';
 import { type DurationRecord, DurationSchema, secondsToTicks, toSeconds } from './region-time';
 
 const DataSchema = z.object({ offset: DurationSchema, length: DurationSchema, period: DurationSchema });
@@ -34,7 +34,7 @@ export class TimeGenerator {
   static *generate(
     data: unknown,
     { datasetSys }: Pick<Dataset, 'datasetSys'>,
-    { index, bounds }: { index: number; bounds: BlockRange },
+    { index, bounds: { hard, soft } }: { index: number; bounds: BlockBounds },
   ): Generator<LocalRegion> {
     const settings = DataSchema.safeParse(data).data;
     if (!settings) return;
@@ -43,14 +43,14 @@ export class TimeGenerator {
     // Less than a tick would give regions without end.
     if (!(length >= 1 && period >= 1)) return;
     // Regions that overlap may begin before the offset, as long as they reach beyond it.
-    const firstThatReaches = Math.floor((Math.max(bounds.left, offset) - length - offset) / period) + 1;
+    const firstThatReaches = Math.floor((Math.max(soft.left, offset) - length - offset) / period) + 1;
     const shared = Math.max(0, Math.round(length - period));
-    const firstWithin = Math.ceil((bounds.left - offset) / period);
+    const firstWithin = Math.ceil((hard.left - offset) / period);
     for (let step = Math.max(firstThatReaches, firstWithin); ; step++) {
       // Counted from the offset each time: a period of a part of a tick must not add up to an error.
       const left = Math.round(offset + step * period);
       const right = Math.round(offset + step * period + length);
-      if (right > bounds.right) return;
+      if (right > hard.right || left > soft.right) return;
       yield {
         left,
         right,

@@ -22,6 +22,7 @@ export interface ThemeDefinition {
   textColors: readonly string[];
   backgroundShade: (index: number) => RGB;
   uiShade: (index: number) => RGB;
+  /** Projects store their places: new ones come last. */
   colorSelectorColors: readonly string[];
   /** What tinted colours move towards: 255 (white) or 0 (black). */
   tintTarget: 0 | 255;

@@ -2,6 +2,7 @@
  * The settings of inputs that mean the same on every kind of hardware: which numbers a switch is written as, and under which
  * names and words a setting is noted with the data. To add one, give it a row here and put it on the inputs that have it
  * (`input-kinds.ts`); what it does to the signal stands in `signals/conditioning.ts`.
+ * Which settings the panel of an input shows is listed in `services/quellan-ui`.
  */
 import type { SignalSettings } from '../protocol/records';
 import { type InputSettings, isSetting, type SettingRecord } from './settings-tree';

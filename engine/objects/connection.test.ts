@@ -48,6 +48,15 @@ test('contents arrive as they were, numbers that JSON lacks and arrays included'
   expect(engine.connection.ask(kEcho, body)).toEqual(body);
 });
 
+test('a page is answered as long as it asks, also when its end was told too soon', () => {
+  engine.service.answer(kEcho, body => body);
+  expect(engine.connection.ask(kEcho, 1)).toBe(1);
+  engine.service.disconnect();
+  expect(engine.connection.ask(kEcho, 2)).toBe(2);
+  engine.reloadPage();
+  expect(engine.connection.ask(kEcho, 3)).toBe(3);
+});
+
 test('what fails ends alone, and every open request is answered when the service dies', async () => {
   const errors: unknown[] = [];
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -75,7 +75,10 @@ export interface SeriesState {
   isFinished: boolean;
   /** The last one. */
   newest: number;
-  /** Seconds of the block for which its sources were there. Results may end earlier: some functions look ahead. */
+  /**
+   * Seconds of the block for which its sources were there. Results may end earlier: some functions look ahead. Where they wait for an
+   * event that is long overdue, the time ends there.
+   */
   sourcesUntil: number;
   /** Why no more samples will come, although some are missing. */
   failure?: string;

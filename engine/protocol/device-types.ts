@@ -190,8 +190,23 @@ export interface StimOutputRef {
   deviceProxySys?: DeviceProxySys;
   outputIndex: number;
 }
-/** With the further fields that the action takes */
-export type StimOutputEntry = { output: StimOutputRef } & Record<string, unknown>;
+/** What can be told with an action. Each takes its own of them. */
+export interface StimActionFields {
+  name?: string;
+  value?: number;
+  calcSymbol?: unknown;
+  autoAnnotationsOn?: boolean;
+  onlyFirst?: boolean;
+  /** What is written into the annotations of its stimuli. */
+  metadata?: { properties: Record<string, unknown> };
+  /** Of a start that comes with a run, not from the user. */
+  withRun?: 'new' | 'interrupted';
+  /** Of a stop that makes room for another waveform. */
+  finishesPulse?: boolean;
+}
+export interface StimOutputEntry extends StimActionFields {
+  output: StimOutputRef;
+}
 
 export interface DeviceProxySys extends EngineObject {
   /** Same across runs and after setSettings with the same tree */

@@ -30,6 +30,7 @@ export enum ExportFormat {
 
 /** What users choose between. The extension is written as it stands here. */
 export const kExportFormats: Readonly<Record<ExportFormat, { ext: string; extDescription: string }>> = {
+  // Files are told apart by these alone. "Export Recording…" lists a type when both lists of `files-interfaces.ts` have it, too.
   [ExportFormat.kHdf5]: { ext: 'HDF5', extDescription: 'HDF5 data' },
   [ExportFormat.kText]: { ext: 'txt', extDescription: 'Text' },
 };

@@ -9,14 +9,25 @@ const stream = z.object({ file, stream: z.string() });
 /** The highest numbers that the page has heard of, some perhaps of what died with a service. None comes twice. */
 const lastNumbers = z.object({ block: z.number(), comment: z.number() });
 
+/** Tells a file from another one that takes its place. */
+const toldMark = z.object({
+  /** When it was made; zero where the drive does not say. */
+  madeAt: z.number(),
+  /** Commits that have changed it; zero for one that is only read. */
+  changes: z.number(),
+  /** Its number on the drive. */
+  place: z.string().optional(),
+});
+export type ToldMark = z.infer<typeof toldMark>;
+
 export interface OpenedFile {
   file: number;
   /** Absolute. */
   path: string;
   /** Its own place, which is another one while it lies beside what another program has put there. */
   knownPath: string;
-  /** When the file was made tells it from another one that takes its place. Zero where the drive does not say; nothing until it is made. */
-  madeAt: number | undefined;
+  /** Nothing until it is made. */
+  mark: ToldMark | undefined;
   /** Asked for, or a recording whose file may not be changed. */
   isReadOnly: boolean;
 }
@@ -49,8 +60,9 @@ export const kOpenFile = defineCall(
     isReadOnly: z.boolean(),
     /** The number it had in a service that died. */
     number: z.number().optional(),
-    /** As it was told then. */
-    madeAt: z.number().optional(),
+    /** As it was told last. */
+    mark: toldMark.optional(),
+    /** Where its own place is, if it lies beside that. */
     knownPath: z.string().optional(),
     /** Fails when another file is there. */
     mustBeSame: z.boolean().optional(),
@@ -71,8 +83,12 @@ export const kCloseFiles = defineCall('file.close', z.object({ files: z.array(fi
  * open, names its folder: the files may still be open where something is being recorded into them.
  */
 export const kWaitForFiles = defineCall('file.wait', z.object({ folder: z.string().optional() }), answers<undefined>());
-/** In this order, as far as none fails: what is behind it must not be in its file without what comes before. */
-export const kCommitFiles = defineCall('file.commit', z.object({ files: z.array(file) }), answers<undefined>());
+/** In this order, as far as none fails: what is behind it must not be in its file without what comes before. Answers their marks. */
+export const kCommitFiles = defineCall(
+  'file.commit',
+  z.object({ files: z.array(file) }),
+  answers<(ToldMark | undefined)[]>(),
+);
 
 export const kStreamExists = defineCall('stream.exists', stream, answers<boolean>());
 /** Makes a missing stream; answers the size. */

@@ -85,7 +85,7 @@ export interface ProjectSys {
   /** P; in the list at once, for this run */
   addNewUnit(prefix: UnitPrefix, name: string): void;
   /** B; throws for a missing file without kQelStgCreate */
-  openRootFileStorage(recordingId: string, mode: number, options?: number): RootStorageSys;
+  openRootFileStorage(recordingId: string, mode: number, options?: number, place?: string): RootStorageSys;
   /** A; id really given. The recording stays in use, and has its former id until then */
   renameRecording(currentId: string, desiredId: string, cb: Cb<string>): void;
   /** B; file and folder */

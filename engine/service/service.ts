@@ -120,6 +120,8 @@ export class Service {
   /** A page has come, perhaps in place of one that died; its numbers begin anew. */
   connect(client: Client): void {
     this.disconnect();
+    this.early.clear();
+    this.nextOrder = 0;
     this.client = client;
     for (const handler of this.comeHandlers) handler(client);
   }
@@ -132,8 +134,6 @@ export class Service {
   disconnect(): void {
     if (!this.client) return;
     this.client = undefined;
-    this.early.clear();
-    this.nextOrder = 0;
     for (const handler of this.goneHandlers) handler();
   }
 

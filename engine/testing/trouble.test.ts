@@ -191,7 +191,7 @@ test('a file that is lost together with the service does not keep the others clo
   engine.service.die();
   await engine.settle();
   expect(kept.dataset.getSignalValue(0, '0', 0, 5)).toBe(5);
-  expect(() => lost.storage.commit()).toThrow('was moved or removed.');
+  expect(() => lost.storage.commit()).toThrow('was moved or removed');
   for (const handle of [lost.dataset, lost.recording, lost.storage]) handle.release();
   expect(warn).toHaveBeenCalledOnce();
   warn.mockRestore();
@@ -239,6 +239,62 @@ test('a file that is away since services died is not taken for one that is made 
     expect(rootStorage!.openStream('incremental').readFileSync('utf8')).toBe(id);
   }
   warn.mockRestore();
+});
+
+test('an older copy is not taken for a file that is away since the service died, though its drive names no dates', async () => {
+  const { statSync } = fs;
+  const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
+    const status = statSync(...args) as fs.Stats | undefined;
+    return status && Object.assign(status, { birthtimeMs: 0 });
+  }) as typeof fs.statSync);
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { id, storage } = await createRecording();
+  const stream = storage.openStream('incremental');
+  const write = async (day: string) => {
+    await new Promise(done => stream.write(day, null, done));
+    storage.commit();
+  };
+  const file = path.join(engine.folder, id);
+  await write('monday;');
+  fs.copyFileSync(file, `${file}.older`);
+  await write('tuesday;');
+  fs.renameSync(file, `${file}.away`);
+  engine.service.die();
+  await engine.settle();
+  fs.renameSync(`${file}.older`, file);
+  await expect(write('wednesday;')).rejects.toThrow('was moved or removed');
+  fs.renameSync(`${file}.away`, file);
+  storage.commit();
+  expect(stream.readFileSync('utf8')).toBe('monday;tuesday;wednesday;');
+  warn.mockRestore();
+  stat.mockRestore();
+});
+
+test('no other file gets the number of a recording that a service died before making', async () => {
+  const project = new ProjectSys(engine.folder);
+  const { id, recording, dataset, storage } = await createRecording();
+  for (const handle of [recording, dataset, storage]) handle.release();
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now()); // both are made at once
+  const make = (name: string) =>
+    new Promise<SessionResult>(resolve => {
+      project.createNewRecording((_, made) => made && resolve(made), undefined, name);
+    });
+  await make('A');
+  await engine.settle();
+  const { rootStorage: b } = await make('B');
+  engine.service.die();
+  await engine.settle();
+  const other = project.openRecordingSync(id).rootStorage!;
+  for (const [storage, text] of [
+    [b!, 'of B'],
+    [other, 'of the other'],
+  ] as const) {
+    await new Promise(done => storage.openStream('incremental').write(text, null, done));
+    storage.commit();
+  }
+  const read = (storage: RootStorageSys) => storage.openStream('incremental').readFileSync('utf8');
+  expect([read(b!), read(other)]).toEqual(['of B', 'of the other']);
+  now.mockRestore();
 });
 
 test('a recording can be closed while exact levels of its cut blocks are still being made', async () => {

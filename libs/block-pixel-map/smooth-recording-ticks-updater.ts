@@ -65,6 +65,9 @@ export class SmoothRecordingTicksUpdater implements RecordingTicksUpdater {
     if (this.ticks + advance >= 0) this.ticks += advance;
   }
 
+  /** The display stays where it is. */
+  onRecordStop(): void {}
+
   udpateScrollRate(): void {
     const actual = this.dataset.blockLength;
     if (actual > kFeedbackHoldOffTimeTicks) this.correct(actual);

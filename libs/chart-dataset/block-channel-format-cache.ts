@@ -1,8 +1,10 @@
 import { requireExists } from 'libs/utility/assert';
+import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { Chunk, NUMBER_OF_ITEMS_PER_CHUNK } from './chunk';
 import { type ChunkDescriptor, SamplesPerItem } from './dataset-interfaces';
 import { DrawnChunks } from './drawn-chunks';
 import { hitDiscardedData, isStillFilling } from './fetch-status';
+import { Point } from './types';
 import { getWebGlFactory, type WebGlFormatBase } from './web-gl-factory';
 
 /** The block channel whose data is cached. */
@@ -109,6 +111,7 @@ export class BlockChannelFormatCache {
   getChunksToFetch<Request>(
     rangeStartItem: number,
     rangeLengthItems: number,
+    _ticksPerPixel: number,
     chunkFetcher: ChunkFetcher<Request>,
   ): Generator<Request, void> {
     if (rangeLengthItems < -1) {
@@ -207,6 +210,20 @@ export class BlockChannelFormatCache {
       if (!this.chunks[index]?.isEmpty()) return true;
     }
     return false;
+  }
+
+  /** The item's place and value. Nothing where it was not fetched, and for a gap. */
+  accessPixelDataValue(itemInBlock: number): Maybe<Point> {
+    const item = Math.trunc(itemInBlock);
+    const y = this.getFloatDataValue(item).unwrapOr(Number.NaN);
+    return Number.isNaN(y) ? None() : Some(new Point(item, y));
+  }
+  /** Nothing where no chunk was fetched; NaN for a gap, and behind what a chunk has so far. */
+  getFloatDataValue(itemInBlock: number): Maybe<number> {
+    const index = this.chunkFromItem(itemInBlock);
+    const chunk = this.chunks[index];
+    if (!chunk || chunk.isEmpty()) return None();
+    return Some(chunk.getFloatDataValue(Math.trunc(itemInBlock - this.chunkStartItem(index))));
   }
 
   // Drawing

@@ -144,23 +144,25 @@ test('discarded data takes the older chunks along, back to those that went befor
   expect(empty()).toEqual([3, 4, 5]);
 });
 
-test('a value is that of the item in whose time the pixel lies', () => {
+test('a value is that of the item in whose time the pixel lies, or of the trace where the block begins within it', () => {
   const samples = new Samples(3, 1, 0.25);
   const channel = channelOf(samples);
   const [chunk] = asked(channel, 0, 3);
   expect(channel.accessPixelDataValue(0, 1).isNone).toBe(true);
   arrive(channel, chunk!, 3, kSFalse, 3);
   chunk?.chunk?.get()?.set([4, 8, Number.NaN]);
-  expect(channel.accessPixelDataValue(0, 1).unwrap()).toEqual({ x: 0, y: 4 });
+  expect(channel.accessPixelDataValue(0, 1).unwrap()).toEqual({ x: 0, y: 5 });
   expect(channel.accessPixelDataValue(1.5, 1).unwrap()).toEqual({ x: 0.75, y: 8 });
   expect(channel.accessPixelDataValue(9, 1).isNone).toBe(true);
+  chunk?.chunk?.get()?.set([4, Number.NaN]);
+  expect(channel.accessPixelDataValue(0, 1).unwrap()).toEqual({ x: 0, y: 4 });
 
   // As where 43 ticks were deleted.
   const slow = channelOf(new Samples(3, 0.1, 4.3 - 4));
   const [slowChunk] = asked(slow, 0, 30);
   arrive(slow, slowChunk!, 3, kSFalse, 3);
   slowChunk?.chunk?.get()?.set([4, 8, 16]);
-  expect([6, 7].map(tick => slow.accessPixelDataValue(tick, 1).unwrap().y)).toEqual([4, 8]);
+  expect([6, 7].map(tick => slow.accessPixelDataValue(tick, 1).unwrap().y)).toEqual([expect.closeTo(5.2), 8]);
 });
 
 test('only a chunk of the level in view covers pixels', () => {
@@ -175,18 +177,13 @@ test('what is drawn of each chunk, also of one that is still to come', () => {
   const [first, , last] = asked(channel, 0, 3 * N);
   arrive(channel, first!, N, 0, 2 * N + 10);
   arrive(channel, last!, 10, 0, 2 * N + 10);
-  const drawn = [...channel.accessPixelRangeItems(100, 2 * N - 95, 1)].length;
-  expect(drawn).toBe(3);
-  const seen: unknown[] = [];
-  for (const one of channel.accessPixelRangeItems(100, 2 * N - 95, 1)) {
-    seen.push([
-      one.chunkIndexInBlock,
-      one.chunkItemsInRange,
-      one.chunkItems,
-      one.nextChunkInBlock?.lengthUsedAsFloats(),
-    ]);
-  }
-  expect(seen).toEqual([
+  const drawn = [...channel.accessPixelRangeItems(100, 2 * N - 95, 1)].map(one => [
+    one.chunkIndexInBlock,
+    one.chunkItemsInRange,
+    one.chunkItems,
+    one.nextChunkInBlock?.lengthUsedAsFloats(),
+  ]);
+  expect(drawn).toEqual([
     [0, N - 100, N, 0],
     [1, N, 0, 10],
     [2, 6, 10, undefined],

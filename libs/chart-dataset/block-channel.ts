@@ -2,7 +2,7 @@ import type { BlockChannelSys, UnitSys, YRange } from 'engine/protocol/types';
 import { type Maybe, None, Some } from 'libs/utility/maybe';
 import { observableRef, runInAction } from 'mobx';
 import { BlockChannelFormatCache, type ChunkFetcher } from './block-channel-format-cache';
-import { type Chunk, NUMBER_OF_ITEMS_PER_CHUNK } from './chunk';
+import type { Chunk } from './chunk';
 import { ChunkDescriptor, kItemsPerZorbelPix, SamplesPerItem } from './dataset-interfaces';
 import type { DrawnChunks } from './drawn-chunks';
 import { isStillFilling } from './fetch-status';
@@ -228,7 +228,7 @@ export class BlockChannel {
       if (length <= 0) return;
     }
     const cache = this.getOrCreateCache(ticksPerPixel);
-    const lacking = () => cache.getChunksToFetch(start, length, this.chunkFetcher(datasetId));
+    const lacking = () => cache.getChunksToFetch(start, length, ticksPerPixel, this.chunkFetcher(datasetId));
     for (const chunk of lacking()) {
       if (length > 0) chunk.allInView = lacking;
       yield chunk;
@@ -287,18 +287,25 @@ export class BlockChannel {
     return items;
   }
 
-  /** The item in whose time the pixel lies, at the pixel where it begins. The same object for as long as that is the same. */
+  /**
+   * The item in whose time the pixel lies, at the pixel where it begins. Where the block begins within the item, that is the
+   * point of the trace there. The same object for as long as that is the same.
+   */
   accessPixelDataValue(pixelInBlock: number, ticksPerPixel: number): Maybe<Point> {
     const cache = this.getOrCreateCache(ticksPerPixel);
     const sample = Math.min(Math.max(this.tickToSample(pixelInBlock * ticksPerPixel), 0), this.numberOfSamples - 1);
     // Behind deleted data the place of a sample has been rounded.
-    const item = Math.floor((sample + 1e-9) / cache.getSamplesPerItem());
-    const floats = cache.chunkAt(cache.chunkFromItem(item))?.get();
-    const place = item % NUMBER_OF_ITEMS_PER_CHUNK;
-    if (!floats || place >= floats.length) return None();
-    const y = floats[place] as number;
-    if (Number.isNaN(y)) return None();
-    const x = Math.max(0, this.sampleToPixel(item * cache.getSamplesPerItem(), ticksPerPixel));
+    const samplesPerItem = cache.getSamplesPerItem();
+    const value = cache.accessPixelDataValue(Math.floor((sample + 1e-9) / samplesPerItem)).unwrapOrUndefined();
+    if (!value) return None();
+    let { y } = value;
+    let x = this.sampleToPixel(value.x * samplesPerItem, ticksPerPixel);
+    if (x < 0) {
+      const next = cache.getFloatDataValue(value.x + 1).unwrapOr(Number.NaN);
+      const part = this.sampleAtTickZero / samplesPerItem - value.x;
+      if (!Number.isNaN(next)) y += (next - y) * part;
+      x = 0;
+    }
     const last = this.lastValue.unwrapOrUndefined();
     if (last?.x !== x || last.y !== y) this.lastValue = Some(new Point(x, y));
     return this.lastValue;

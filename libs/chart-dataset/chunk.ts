@@ -55,6 +55,10 @@ export class ChunkData {
   back(): number | undefined {
     return this.data.at(-1);
   }
+  /** NaN behind the floats in use. */
+  getFloatDataValue(index: number): number {
+    return this.data[index] ?? Number.NaN;
+  }
 }
 
 /** Shared by the whole window, so that its memory stays bounded however much of its recordings is looked at. */
@@ -103,6 +107,9 @@ export class Chunk {
   }
   back(): number | undefined {
     return this.dataHandle?.obj?.back();
+  }
+  getFloatDataValue(index: number): number {
+    return this.dataHandle?.obj?.getFloatDataValue(index) ?? Number.NaN;
   }
 
   /** Once in a chunk's life: the engine has discarded what it held. What is fetched afterwards stays. */

@@ -217,7 +217,7 @@ export class DatasetSubjects {
         { length: lastUsedPhysicalDeviceInfo.numAnalogOutputs },
         (_, outputIndex) =>
           this.find({ deviceProxyId: id, outputIndex }) ??
-          new OutputSubject(this, id, outputIndex, new SubjectDescriptor()),
+          new OutputSubject(this, deviceManager, id, outputIndex, new SubjectDescriptor()),
       ),
     );
   }
@@ -262,7 +262,7 @@ export class DatasetSubjects {
   }
 
   readOutput(record: StoredOutputSubject): OutputSubject {
-    return OutputSubject.read(this, record);
+    return OutputSubject.read(this, this.dataset?.deviceManagerRef, record);
   }
 
   get deviceManager(): DatasetDeviceManager {

@@ -5,7 +5,7 @@ import {
   SysOnAllQueuedEventsFlags,
   SysTimeMode,
 } from 'engine/protocol/enums';
-import type { RecordStart, SysEventData } from 'engine/protocol/event-data';
+import type { RecordStart, SysEventAnnotationInfo, SysEventData } from 'engine/protocol/event-data';
 import type { StoredChannels } from 'engine/protocol/stored-channels';
 import type { DatasetSys, DeviceManagerSys, RootStorageSys } from 'engine/protocol/types';
 import { getCAFEventMap } from 'libs/caf-impl/event-map';
@@ -421,6 +421,9 @@ export class Dataset extends DisposableEventSource {
     void this.blockList.filling; // whoever observes it hears of each beginning and end
     return this.datasetSysSafe?.recordedSoFarSys ?? { begun: 0, ended: 0 };
   }
+  updateCumulativeBlockLengths(latest: number, update = false): void {
+    this.blockList.updateCumulativeBlockLengths(latest, update);
+  }
   getNumberOfBlocks(): number {
     return this.blocks.length;
   }
@@ -695,7 +698,7 @@ export class Dataset extends DisposableEventSource {
   readonly onSysEvent = (error: Error | null, type: SysEventType, data?: object): void => {
     if (type === SysEventType.kOnAnnotationEvent) {
       this.sysEventsAwaiter.eventOccurred(type, data);
-      this.engineAnnotations.onEvent(data as SysEventData<typeof type>, error);
+      this.queueCreateAnnotationFromSysEventAnnotationInfo(data as SysEventData<typeof type>, error);
       return;
     }
     if (type === SysEventType.kOnBlockDataError && error) tellOfMissingValues(error);
@@ -703,6 +706,10 @@ export class Dataset extends DisposableEventSource {
     this.sysEventsAwaiter.eventOccurred(type, data);
     this.tellObservers(error, type, data);
   };
+
+  queueCreateAnnotationFromSysEventAnnotationInfo(info: SysEventAnnotationInfo, error: Error | null): void {
+    this.engineAnnotations.onEvent(info, error);
+  }
 
   private followSysEvent(type: SysEventType, data: object | undefined): void {
     switch (type) {

@@ -19,7 +19,7 @@ export interface DrawnChunk {
 
 /**
  * Leads through the chunks of a range. Views are drawn many times a second, so the cache uses this object again once it was
- * read to the end, and each chunk's description is valid only until the next one.
+ * read to the end.
  */
 export class DrawnChunks implements IterableIterator<DrawnChunk> {
   ticksPerItem = 0;
@@ -29,19 +29,6 @@ export class DrawnChunks implements IterableIterator<DrawnChunk> {
   private last = -1;
   private start = 0;
   private end = 0;
-  private readonly result: IteratorResult<DrawnChunk> = {
-    done: false,
-    value: {
-      rangeStartItemInBlock: 0,
-      chunkStartItemInBlock: 0,
-      chunkItemsInRange: 0,
-      chunkItems: 0,
-      chunk: undefined,
-      chunkIndexInBlock: 0,
-      nextChunkInBlock: undefined,
-      webGLChunkSpaceAsFloats: undefined,
-    },
-  };
 
   constructor(readonly format: BlockChannelFormatCache) {}
 
@@ -72,17 +59,18 @@ export class DrawnChunks implements IterableIterator<DrawnChunk> {
     if (chunkItems > 0) chunk?.getDataHandle()?.setUsed();
     const items = Math.ceil(Math.min(chunkStart + mostItems, end)) - Math.floor(Math.max(chunkStart, start));
 
-    const drawn = this.result.value;
-    drawn.rangeStartItemInBlock = start;
-    drawn.chunkStartItemInBlock = chunkStart;
-    drawn.chunkItemsInRange = Math.max(0, Math.min(items, mostItems));
-    drawn.chunkItems = chunkItems;
-    drawn.chunk = chunk;
-    drawn.chunkIndexInBlock = index;
-    drawn.nextChunkInBlock = format.chunkAt(index + 1);
-    drawn.webGLChunkSpaceAsFloats = format.getIsFilling() ? NUMBER_OF_ITEMS_PER_CHUNK + 1 : undefined;
     this.index++;
-    return this.result;
+    const value = {
+      rangeStartItemInBlock: start,
+      chunkStartItemInBlock: chunkStart,
+      chunkItemsInRange: Math.max(0, Math.min(items, mostItems)),
+      chunkItems,
+      chunk,
+      chunkIndexInBlock: index,
+      nextChunkInBlock: format.chunkAt(index + 1),
+      webGLChunkSpaceAsFloats: format.getIsFilling() ? NUMBER_OF_ITEMS_PER_CHUNK + 1 : undefined,
+    };
+    return { done: false, value };
   }
 
   return(): IteratorResult<DrawnChunk> {

@@ -24,8 +24,10 @@ export class OutputSubject {
   /** Without a name when the output has none. */
   @observableRef accessor subject: SubjectDescriptor;
 
+  /** The devices may be connected later. */
   constructor(
     readonly datasetSubjects: DatasetSubjects,
+    private readonly connectedDevices: DatasetDeviceManager | undefined,
     readonly deviceProxyId: StoredOutputSubject['deviceId'],
     readonly outputIndex: number,
     subject: SubjectDescriptor,
@@ -33,13 +35,17 @@ export class OutputSubject {
     this.subject = subject;
   }
 
-  static read(owner: DatasetSubjects, { deviceId, outputIndex, subject }: StoredOutputSubject): OutputSubject {
-    return new OutputSubject(owner, deviceId, outputIndex, SubjectDescriptor.read(subject));
+  static read(
+    owner: DatasetSubjects,
+    deviceManager: DatasetDeviceManager | undefined,
+    { deviceId, outputIndex, subject }: StoredOutputSubject,
+  ): OutputSubject {
+    return new OutputSubject(owner, deviceManager, deviceId, outputIndex, SubjectDescriptor.read(subject));
   }
 
   /** There while the recording is in use. */
   get deviceManager(): DatasetDeviceManager {
-    return this.datasetSubjects.deviceManager;
+    return this.connectedDevices ?? this.datasetSubjects.deviceManager;
   }
   /** Of outputs whose device the recording has. */
   get deviceProxy(): DatasetDeviceProxy {
@@ -54,7 +60,8 @@ export class OutputSubject {
   }
 
   withNewSubject(subject: SubjectDescriptor): OutputSubject {
-    return new OutputSubject(this.datasetSubjects, this.deviceProxyId, this.outputIndex, subject);
+    const { datasetSubjects, connectedDevices, deviceProxyId, outputIndex } = this;
+    return new OutputSubject(datasetSubjects, connectedDevices, deviceProxyId, outputIndex, subject);
   }
 
   uaSetSubject(name: string): void {

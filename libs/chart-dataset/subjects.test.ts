@@ -8,6 +8,7 @@ import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest';
 import type { Dataset } from './dataset';
 import { DatasetSubjects, DatasetSubjectsSchema } from './dataset-subjects';
+import { OutputSubject } from './output-subject';
 import type { RecordingDeviceManager } from './recording-device-manager';
 import type { SignalDeviceSettings } from './signal-device-settings';
 import { kMixedSubjectsText, SubjectDescriptor, SubjectDescriptorSchema } from './subject-descriptor';
@@ -146,6 +147,8 @@ describe('the subjects of a recording', () => {
     expect(outputs(loaded)).toEqual([]);
     expect(() => loaded.outputSubjects[0]?.deviceProxy).toThrow('No device manager reference found');
     expect(throughText(loaded.write())).toEqual(stored);
+    const ofKnownDevice = OutputSubject.read(loaded, devices(2), loaded.outputSubjects[0]!.write());
+    expect(ofKnownDevice.withNewSubject(new SubjectDescriptor()).deviceProxy.displayName).toBe('Quellan 0');
 
     history.redo();
     expect(subjects.outputSubjects.map(({ subject }) => subject.name)).toEqual(['rat']);

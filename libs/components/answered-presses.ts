@@ -10,6 +10,7 @@ const kHangMs = 500;
  * For controls whose next press depends on what the last one did: steps of a number, switches. A window that hangs answers nothing, so
  * people press again, and all of it arrives at once when it goes on. The first press counts; those that were made before it was
  * answered do not. Quick steps in a window that is merely busy all count.
+ * Never for what stops something.
  */
 export function useAnsweredPresses(): AnswerPress {
   /** In the time of this window's events. */

@@ -61,13 +61,21 @@ test('Shift and Alt choose another action where there is one', () => {
   expect(called).toEqual(['shift', 'alt', 'click', 'click']);
 });
 
-test.each([PrimaryActionButton, InlineICONButton])('a disabled button says why and does nothing: %o', Button => {
+test.each([
+  [
+    'Start (Button is disabled because: no unit is connected)',
+    (onClick: () => void) => (
+      <PrimaryActionButton title="Start" disabled disabledReason="no unit is connected" onClick={onClick} />
+    ),
+  ],
+  ['Start', (onClick: () => void) => <InlineICONButton title="Start" disabled onClick={onClick} />],
+])('a disabled button does nothing, and its hover text is: %s', (title, draw) => {
   const onClick = vi.fn();
-  renderInTheme(<Button aria-label="Start" disabled disabledReason="no unit is connected" onClick={onClick} />);
-  const button = screen.getByRole('button', { name: 'Start' });
+  renderInTheme(draw(onClick));
+  const button = screen.getByRole('button');
   fireEvent.click(button);
   expect(onClick).not.toHaveBeenCalled();
-  expect(button.title).toBe(' (Button is disabled because: no unit is connected)');
+  expect(button.title).toBe(title);
 });
 
 test('a toggled button is pressed for screen readers; others have no such state', () => {

@@ -1,18 +1,12 @@
 /** A round button that holds only an icon. */
 import { useTheme } from 'libs/varn-styled-components';
 import type { ButtonHTMLAttributes, Ref } from 'react';
-import {
-  BaseButton,
-  type BaseButtonProps,
-  ButtonICON,
-  type ButtonSize,
-  getButtonSizes,
-  getButtonTitleWithDisabledReason,
-} from './base-button';
+import { BaseButton, type BaseButtonProps, ButtonICON, type ButtonSize, getButtonSizes } from './base-button';
 import { Spinner } from './spinner-new';
 
+/** Why it is disabled, too, stands in its title. */
 interface InlineICONButtonProps
-  extends BaseButtonProps,
+  extends Omit<BaseButtonProps, 'disabledReason'>,
     Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'title' | 'disabled'> {
   icon?: string;
   size?: ButtonSize;
@@ -34,7 +28,6 @@ export function InlineICONButton({ icon, size, showSpinner, ...props }: InlineIC
       aria-pressed={props.isToggledOn}
       aria-busy={showSpinner || undefined}
       {...props}
-      title={props.disabledReason ? getButtonTitleWithDisabledReason(props) : props.title}
       contentColor={props.contentColor ?? (props.isToggledOn ? theme.otherColor('accent') : theme.textColor(2))}
       borderColor={props.borderColor ?? transparent}
       backgroundColor={props.backgroundColor ?? transparent}

@@ -73,11 +73,9 @@ export function InputWithButton(props: InputWithButtonProps) {
   };
 
   const isDisabledByOwner = Boolean(disabled || buttonIsDisabled);
-  const applyButtonShouldBeDisabled =
-    isDisabledByOwner ||
-    internalValue === initialValue ||
-    (internalValue === '' && !props.emptyValueIsValid) ||
-    !validationInfo.isValid;
+  const isChanged = internalValue !== initialValue;
+  const isRefused = isChanged && ((internalValue === '' && !props.emptyValueIsValid) || !validationInfo.isValid);
+  const applyButtonShouldBeDisabled = isDisabledByOwner || !isChanged || isRefused;
 
   const applyValue = async () => {
     try {
@@ -96,11 +94,12 @@ export function InputWithButton(props: InputWithButtonProps) {
   const isEnterDown = useRef(false);
   const lookForSpecialKeys = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === 'Enter') {
-      if (isEnterDown.current) event.currentTarget.blur();
-      if (isEnterDown.current && !applyButtonShouldBeDisabled) applyButtonWasPressed();
+      const isMeant = isEnterDown.current && !isRefused;
       isEnterDown.current = false;
+      if (isMeant) event.currentTarget.blur();
+      if (isMeant && !applyButtonShouldBeDisabled) applyButtonWasPressed();
     }
-    if (event.key === 'Escape' && internalValue !== initialValue) {
+    if (event.key === 'Escape' && isChanged) {
       event.preventDefault(); // the dialog around the field stays open
       setInternalValue(initialValue);
       setValidationInfo(kValid);
@@ -124,7 +123,7 @@ export function InputWithButton(props: InputWithButtonProps) {
           onKeyDown={event => {
             isEnterDown.current = event.key === 'Enter';
             if (isEnterDown.current) event.stopPropagation(); // the field is left when it comes up
-            if (event.key === 'Escape' && internalValue !== initialValue) event.preventDefault(); // what was typed goes then
+            if (event.key === 'Escape' && isChanged) event.preventDefault(); // what was typed goes then
           }}
           onKeyUp={lookForSpecialKeys}
         />

@@ -212,6 +212,25 @@ test.each(['mouse', 'touch'])(
   },
 );
 
+test.each([
+  ['a click on what was moved away as the hand came down', 'mouse', 120, ['Restart']],
+  ['a tap on what vanishes before the finger is lifted', 'touch', 420, []],
+])('%s never reaches what lies there by then', (_, pointerType, clientX, expected) => {
+  const happened: string[] = [];
+  const names = ['Restart', 'Stop'];
+  document.body.innerHTML = names.map(name => `<button>${name}</button>`).join('');
+  const [restart, stop] = screen.getAllByRole('button');
+  for (const button of [restart, stop]) button.addEventListener('click', () => happened.push(button.textContent));
+  const place = { clientX, clientY: 110, detail: 1 };
+  fireEvent.pointerDown(restart, { ...place, pointerType });
+  if (pointerType === 'touch') restart.remove();
+  else restart.getBoundingClientRect = () => new DOMRect(300, 100, 80, 20);
+  fireEvent.mouseDown(pointerType === 'touch' ? stop : restart, place);
+  fireEvent.mouseUp(stop, place);
+  fireEvent.click(pointerType === 'touch' ? stop : document.body, place);
+  expect(happened).toEqual(expected);
+});
+
 test('taps that a busy page hears of all at once each get their click', () => {
   const happened: string[] = [];
   const names = ['Restart', 'Stop'];

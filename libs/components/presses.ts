@@ -31,9 +31,8 @@ const kControls = [
 interface Press {
   /** As the hand came down. */
   readonly event: MouseEvent;
-  /** What could be seen there, and where it was. */
+  /** What could be seen there. */
   readonly target: Element;
-  readonly place: DOMRect;
   /** To which that belongs: the layer, beside controls. None when nobody gets the press. */
   readonly control?: unknown;
   /** How many the hand has made here without a pause, with this one. */
@@ -64,7 +63,7 @@ export function watchPresses(page: Document, layerOf: (target: Node) => unknown)
     const first = former.findLast(({ control }) => control);
     const target = first?.event.target === event.target ? first.target : seenAt(event);
     const isHeard = !isDisabled(target) && !(first && isOtherHalf(first, target, former.length === 1));
-    press = { event, target, place: target.getBoundingClientRect(), control: isHeard && controlOf(target), count };
+    press = { event, target, control: isHeard && controlOf(target), count };
     presses = [...(count > 1 ? presses : presses.slice(-kRemembered)), press];
     const button = isHeard && event.button === 0 && findActingButton(event);
     press.hasClicked = !!button;
@@ -92,9 +91,9 @@ export function watchPresses(page: Document, layerOf: (target: Node) => unknown)
     const here = event.target as Element;
     if (!control || (press.hasClicked && event.type === 'click')) return stop(event);
     // A label clicks its control by itself.
-    if (!target.isConnected || here === target || here === target.closest('label')?.control) return;
+    if (here === target || here === target.closest('label')?.control) return;
     const isOther = isOfFinger(press.event) && controlOf(here) !== control;
-    const isMeant = target.contains(here) ? isOther : hasMoved(press, event);
+    const isMeant = target.isConnected && (target.contains(here) ? isOther : hasMoved(press, event));
     if (isMeant) passOn(event, press);
     else if (isOther) stop(event);
   };
@@ -129,10 +128,13 @@ function send(type: string, event: MouseEvent, { target }: Press): void {
   target.dispatchEvent(sent);
 }
 
-/** A press ends the typing elsewhere, and forms and lists may change their places with what was typed. */
-function hasMoved({ event, target, place }: Press, now: MouseEvent): boolean {
-  const { x, y } = target.getBoundingClientRect();
-  return (x !== place.x || y !== place.y) && isStill(now.clientX - event.clientX, now.clientY - event.clientY);
+/**
+ * From under a still hand. A press ends the typing elsewhere, and forms and lists may change their places with what was typed, or by
+ * a command that was waiting.
+ */
+function hasMoved({ event, target }: Press, { clientX: x, clientY: y }: MouseEvent): boolean {
+  const { left, right, top, bottom } = target.getBoundingClientRect();
+  return (x < left || x > right || y < top || y > bottom) && isStill(x - event.clientX, y - event.clientY);
 }
 
 /** A finger comes without a pointer, under which some buttons show. What such a button lies on gets the press. */

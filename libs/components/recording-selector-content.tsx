@@ -42,7 +42,7 @@ export const RecordingSelectorContent = observer(function RecordingSelectorConte
   const { selection, selectedRecordingId, onSelected, onClose, heading, subheading } = props;
   const [searchTerm, setSearchTerm] = useState('');
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const listed = findRecordings(searchTerm.toLowerCase());
+  const listed = findRecordings(searchTerm);
   const isMultiple = selection === 'multiple';
 
   const isSelected = (id: string): boolean =>
@@ -74,7 +74,7 @@ export const RecordingSelectorContent = observer(function RecordingSelectorConte
       <ControlColumnFixedSpacer heightInPixels={12} />
       <SearchField
         value={searchTerm}
-        valueDidChange={setSearchTerm}
+        valueDidChange={text => setSearchTerm(text.toLowerCase())}
         placeholderText={localise('recording-selector-content.serarchRecordings', 'Search recording files by name...')}
       />
       {isMultiple && (

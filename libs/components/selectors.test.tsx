@@ -71,8 +71,9 @@ test.each<[string, 'single' | 'multiple', RecordingSelection, unknown]>([
   renderInTheme(
     <RecordingSelectorContent {...{ selection, selectedRecordingId, onSelected, onClose }} heading="Recordings" />,
   );
-  await userEvent.type(screen.getByRole('searchbox'), 'RAT');
-  expect(screen.queryByRole('button', { name: 'Mouse' })).toBeNull();
+  const field = screen.getByRole<HTMLInputElement>('searchbox');
+  await userEvent.type(field, 'RAT');
+  expect([field.value, screen.queryByRole('button', { name: 'Mouse' })]).toEqual(['rat', null]);
   await userEvent.click(screen.getByRole('button', { name: 'Rat 1' }));
   expect(onSelected.mock.calls).toEqual([[expected]]);
   expect(onClose).toHaveBeenCalledTimes(selection === 'single' ? 1 : 0);

@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { renderInTheme } from './testing/render-in-theme';
 import TimeInput from './time-input';
 import { replaceDigitInNumber, secondsFromSegments, segmentsFromSeconds } from './time-segments';
+import { isSomethingTyped } from './typed-text';
 
 afterEach(cleanup);
 
@@ -78,23 +79,27 @@ test('only keys that it uses are kept from the program', async () => {
   expect(arrived).toEqual(['F4', 'Control', ' ']);
 });
 
-test('what is being typed is reported when the field goes away', async () => {
+test('who types a time is typing, and what is being typed is reported when the field goes away', async () => {
   const onChange = vi.fn();
   const { unmount } = renderInTheme(<TimeInput valueInSeconds={0} onChange={onChange} />);
   screen.getByRole('spinbutton').focus();
   await userEvent.keyboard('{Home}1');
+  const wasTyped = isSomethingTyped();
   unmount();
-  expect(onChange.mock.calls).toEqual([[36_000]]);
+  expect([wasTyped, isSomethingTyped(), onChange.mock.calls]).toEqual([true, false, [[36_000]]]);
 });
 
-test('what the owner refuses stays, and is reported each time', async () => {
-  const onChange = vi.fn();
-  renderInTheme(<TimeInput valueInSeconds={2} onChange={onChange} isValid={false} />);
+test('what the owner refuses stays with the reason, and is reported each time, but not when the field goes away', async () => {
+  const onChange = vi.fn((seconds: number) => (seconds < 0 ? 'Too early' : undefined));
+  const { unmount } = renderInTheme(<TimeInput valueInSeconds={2} onChange={onChange} />);
   const field = screen.getByRole('spinbutton');
-  field.focus();
+  await userEvent.click(field);
   await userEvent.keyboard('-');
   fireEvent.blur(field);
   fireEvent.blur(field);
+  await new Promise(resolve => setTimeout(resolve));
+  expect(field.textContent).toBe('Too early-00h00m02s000ms');
+  unmount();
   expect(onChange.mock.calls).toEqual([[-2], [-2]]);
 });
 

@@ -1,10 +1,10 @@
 /**
- * Edits a duration digit by digit. The owner hears of it when the field is left, or removed while it is edited; a field that
- * was only passed through reports the very value it was given, which may be finer than the milliseconds it shows.
+ * Edits a duration digit by digit: the digits as they stand there are what was typed. Whenever the field is left, its owner hears
+ * of a time. Where nothing else was typed it is the very value that the field was given, which may be finer than the milliseconds.
  */
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
-import { Fragment, type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from 'react';
+import { Fragment, type KeyboardEvent, type MouseEvent, useLayoutEffect, useState } from 'react';
 import { type FieldStyle, fieldCss } from './field-css';
 import {
   type DigitPlace,
@@ -12,22 +12,25 @@ import {
   neighbourOf,
   placesOf,
   replaceDigitInNumber,
-  type Segment,
-  secondsFromSegments,
+  secondsFromText,
   segmentsFromSeconds,
+  segmentsFromText,
+  textFromSegments,
   withDigit,
 } from './time-segments';
 import Tooltip from './tooltip';
+import { useTypedText } from './typed-text';
 import { withHover } from './with-hover';
 
 export { replaceDigitInNumber };
 
 interface TimeInputProps {
   valueInSeconds: number;
-  onChange: (seconds: number) => void;
-  /** Only false marks the field as invalid. */
+  /** Answers why the owner refuses the time, which then stays in the field. */
+  onChange: (seconds: number) => string | undefined;
+  /** False marks the field as invalid also while it shows the owner's value, as when it does not go with another one. */
   isValid?: boolean;
-  /** Shown under the pointer while the field is invalid. */
+  /** Shown under the pointer then. */
   error?: string;
   disabled?: boolean;
   ariaLabel?: string;
@@ -35,47 +38,32 @@ interface TimeInputProps {
 }
 
 function TimeInput(props: TimeInputProps) {
-  const { valueInSeconds, onChange, isValid, error, disabled, hovered } = props;
+  const { valueInSeconds, onChange, isValid, disabled, hovered } = props;
   const theme = useTheme();
-  const [shownValue, setShownValue] = useState(valueInSeconds);
-  const [segments, setSegments] = useState<readonly Segment[]>(() => segmentsFromSeconds(valueInSeconds));
-  const [isNegative, setIsNegative] = useState(valueInSeconds < 0);
-  /** Until the owner has a new value: what it refused is still shown, and reported again. */
-  const [isEdited, setIsEdited] = useState(false);
   const [cursor, setCursor] = useState<DigitPlace>();
-
-  const showOwners = () => {
-    setSegments(segmentsFromSeconds(valueInSeconds));
-    setIsNegative(valueInSeconds < 0);
-    setIsEdited(false);
+  const ownersText = textFromSegments(segmentsFromSeconds(valueInSeconds), valueInSeconds < 0);
+  const tell = (seconds: number) => {
+    const refusal = onChange(seconds);
+    if (refusal) typed.refuse(refusal);
   };
-  // A new value takes the place of whatever was typed.
-  if (!Object.is(valueInSeconds, shownValue)) {
-    setShownValue(valueInSeconds);
-    showOwners();
-  }
-
-  const hasNews = useRef(false);
-  const removed = useRef<() => void>(undefined);
-  useEffect(() => {
-    removed.current = () => isEdited && hasNews.current && onChange(secondsFromSegments(segments, isNegative));
+  const typed = useTypedText({
+    ownersText,
+    handOver: text => tell(text === ownersText ? valueInSeconds : secondsFromText(text)),
+    handsOverSame: true,
   });
-  useEffect(() => () => removed.current?.(), []);
+  // A new value takes the place of whatever was typed.
+  useLayoutEffect(typed.drop, [valueInSeconds]);
+  const segments = segmentsFromText(typed.text);
+  const isNegative = typed.text.startsWith('-');
 
-  const edit = (place: DigitPlace, digit: number) => {
-    hasNews.current = true;
-    setSegments(withDigit(segments, place, digit));
-    setIsEdited(true);
-  };
-  const setSign = (negative: boolean) => {
-    hasNews.current = true;
-    setIsNegative(negative);
-    setIsEdited(isEdited || negative !== isNegative);
-  };
+  const edit = (place: DigitPlace, digit: number) =>
+    typed.type(textFromSegments(withDigit(segments, place, digit), isNegative));
+  const setSign = (negative: boolean) => typed.type(textFromSegments(segments, negative));
 
   const press = (event: KeyboardEvent) => {
     const { key } = event;
-    if (key === 'Escape') showOwners();
+    if (key === 'Escape') typed.drop();
+    if (key === 'Enter') typed.finish(event);
     // As in every field: with these one commands the program, and may have to stop something, or is done with the field.
     if (event.ctrlKey || event.altKey || event.metaKey || /^(F\d+|Enter|Escape|Tab)$/.test(key)) return;
     event.stopPropagation(); // shortcuts may be made of the same keys
@@ -95,9 +83,9 @@ function TimeInput(props: TimeInputProps) {
   };
 
   const leave = () => {
-    hasNews.current = false;
     setCursor(undefined);
-    onChange(isEdited ? secondsFromSegments(segments, isNegative) : valueInSeconds);
+    if (typed.state) typed.leave();
+    else onChange(valueInSeconds);
   };
 
   /** A click beside the digits, too, says where typing begins. */
@@ -106,14 +94,15 @@ function TimeInput(props: TimeInputProps) {
       setCursor(placesOf(segments).at(nativeEvent.offsetX < currentTarget.offsetWidth / 2 ? 0 : -1));
   };
 
-  const isInvalid = isValid === false;
+  const error = typed.refusal ?? props.error;
+  const isInvalid = isValid === false || typed.refusal !== undefined;
   const sign = isNegative ? '-' : '';
   return (
     <Field
       role="spinbutton"
       tabIndex={disabled ? undefined : 0}
       aria-label={props.ariaLabel ?? localise('time-input.label', 'Time')}
-      aria-valuenow={secondsFromSegments(segments, isNegative)}
+      aria-valuenow={secondsFromText(typed.text)}
       aria-valuetext={sign + segments.map(({ value, timeUnit }) => `${Number(value)} ${timeUnit}`).join(' ')}
       aria-description={localise('time-input.hint', 'Press Home, then type digits')}
       aria-invalid={isInvalid || undefined}

@@ -1,4 +1,4 @@
-/** A duration as hours, minutes, seconds and milliseconds whose digits are edited one by one. */
+/** A duration as hours, minutes, seconds and milliseconds whose digits are edited one by one. As a text it is "-00:01:30:500". */
 
 export type TimeUnit = 'h' | 'm' | 's' | 'ms';
 
@@ -37,12 +37,24 @@ export function segmentsFromSeconds(seconds: number): Segment[] {
   });
 }
 
+export const textFromSegments = (segments: readonly Segment[], isNegative: boolean): string =>
+  (isNegative ? '-' : '') + segments.map(({ value }) => value).join(':');
+
+export const segmentsFromText = (text: string): Segment[] =>
+  text
+    .replace('-', '')
+    .split(':')
+    .map((value, index) => ({ timeUnit: SEGMENTS[index].timeUnit, value }));
+
 export function secondsFromSegments(segments: readonly Segment[], isNegative: boolean): number {
   const ms = segments.reduce((sum, { value }, i) => sum + Number(value) * SEGMENTS[i].unitInMs, 0);
   return isNegative && ms > 0 ? -ms / 1000 : ms / 1000;
 }
 
 const numberIndexToStringIndex = (text: string, index: number): number => text.length - 1 - index;
+
+export const secondsFromText = (text: string): number =>
+  secondsFromSegments(segmentsFromText(text), text.startsWith('-'));
 
 /** The index is counted from the right; a longer replacement writes over what follows. */
 export function replaceDigitInNumber(digits: string, index: number, replacement: string): string {

@@ -37,6 +37,8 @@ export interface TypedText {
   readonly refusal: string | undefined;
   type(text: string): void;
   handOver(): void;
+  /** For an owner that can tell only once it has heard the text. */
+  refuse(refusal: string): void;
   /** For Enter. With what is refused, the field keeps the key to itself, and with it the keyboard: the text has to be corrected. */
   finish(event: { stopPropagation(): void }): void;
   /** Hands over as well; then the field shows the owner's value in the owner's words. */
@@ -133,7 +135,7 @@ export function useTypedText(options: TypedTextOptions): TypedText {
   useEffect(
     () => () => {
       try {
-        if (latest.current.commitOnUnmount !== false) handOver();
+        if (typed.current?.state === 'typed' && latest.current.commitOnUnmount !== false) handOver();
       } catch (error) {
         // The owner may have gone with its field, and an error here would take the whole window along.
         console.warn('What was typed was dropped with its field:', error);
@@ -158,6 +160,9 @@ export function useTypedText(options: TypedTextOptions): TypedText {
       else change({ state: 'typed', text, give }, options.handsOverAtPause ? handOver : undefined);
     },
     handOver,
+    refuse(refusal) {
+      if (typed.current) change({ state: 'refused', text: typed.current.text, refusal });
+    },
     finish(event) {
       handOver();
       if (typed.current?.state === 'refused') event.stopPropagation();

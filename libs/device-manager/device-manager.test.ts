@@ -273,6 +273,9 @@ test('a recording that is not in use is asked whether it can sample, and is left
   devices.suspend();
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   expect(await devices.querySamplingAvailable(false)).toBe(true);
+  const isAvailable = vi.spyOn(devices.sys, 'isSamplingAvailable').mockReturnValue(false);
+  expect([await devices.querySamplingAvailable(false), devices.isSamplingAvailable]).toEqual([false, true]);
+  isAvailable.mockRestore();
   const copy = devices.clone();
   for (const left of [devices, copy]) {
     const resumed = left.resume();

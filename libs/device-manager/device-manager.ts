@@ -191,6 +191,13 @@ export class DeviceManager
       this.startPolling();
       return;
     }
+    const initialised = this.connectToEngine();
+    unawaited(this.completeEffects().finally(() => this.startPolling()));
+    await initialised;
+  }
+
+  /** Once, for whoever needs the devices first. */
+  private connectToEngine(): Promise<void> {
     assert(
       this.maybeZorbelDevMan.isSome,
       'Attempting to send device manager settings to zorbel before recording setup has completed.',
@@ -201,8 +208,7 @@ export class DeviceManager
     runInAction(() => {
       this.status = 'ready';
     });
-    unawaited(this.completeEffects().finally(() => this.startPolling()));
-    await initialised;
+    return initialised;
   }
 
   async init(): Promise<void> {
@@ -582,13 +588,10 @@ export class DeviceManager
   onSetSamplingAvailableChanged(): void {
     this.refreshSamplingAvailable();
   }
-  /** Also of a recording that is not in use, and does not know its hardware. */
+  /** Also of a recording that was never in use, and does not know its hardware. What others see of it stays as it was. */
   async querySamplingAvailable(checkStartSampling: boolean): Promise<boolean> {
-    const wasResumed = this.isResumed;
-    if (!wasResumed) await this.resume();
-    const isAvailable = this.zorbelDeviceManager.isSamplingAvailable(checkStartSampling);
-    if (!wasResumed) this.suspend();
-    return isAvailable;
+    if (this.status !== 'ready') await this.connectToEngine();
+    return this.zorbelDeviceManager.isSamplingAvailable(checkStartSampling);
   }
 
   // Events

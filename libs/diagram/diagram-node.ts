@@ -1,6 +1,13 @@
 import { action, observable } from 'mobx';
 import type { IDiagramNodeConnection, IDiagramNodeState } from './diagram-interfaces';
 
+/** The first that has the name. */
+export function getNode<Node extends { state: IDiagramNodeState }>(nodes: readonly Node[], name: string): Node {
+  const node = nodes.find(({ state }) => state.displayName === name);
+  if (!node) throw new Error(`getNode failed. Graph does not contain a node with name: ${name}`);
+  return node;
+}
+
 /** Where a node stands: its top-left corner in pixels of the diagram, and its column. */
 export class DiagramNodeLayout {
   @observable accessor x = 0;

@@ -61,6 +61,9 @@ export interface IDiagramTraits<Node = DiagramNode, Entity = unknown> extends ID
   /** Runs when the automatic layout has placed the nodes. */
   performCustomPostLayoutFixups(nodes: readonly Node[]): void;
   extent(nodes: readonly Node[]): Size2d;
+  /** At least those of `extent`. */
+  width(nodes: readonly Node[]): number;
+  height(nodes: readonly Node[]): number;
 
   /** With a node's type, chooses its content. */
   readonly nodeVariant: string;
@@ -118,6 +121,12 @@ export const defaultDiagramTraits = (): IDiagramTraits => ({
       () => kDefaultNodeSize,
       () => kDefaultNodeSize,
     ),
+  width(nodes) {
+    return this.extent(nodes).w;
+  },
+  height(nodes) {
+    return this.extent(nodes).h;
+  },
 
   nodeVariant: 'calculation',
   nodeContentPadding: () => ({

@@ -2,12 +2,12 @@ import { Pos2d } from 'libs/geometry';
 import { beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { SurfaceEntity } from './components/diagram-interactions';
 import { DiagramViewModel } from './components/diagram-view-model';
-import { pathOfLine } from './components/line-geometry';
+import { getPointOnLine, pathOfLine } from './components/line-geometry';
 import { DiagramModel } from './diagram';
 import { ConnectionEnd, connectionIsValid, DiagramConnection } from './diagram-connection';
 import type { DiagramNode } from './diagram-node';
 import { defaultDiagramTraits, type IDiagramTraits } from './diagram-traits';
-import { fixupNodePositionsForNoOverlap } from './layout/diagram-columns';
+import { DiagramColumns, fixupNodePositionsForNoOverlap } from './layout/diagram-columns';
 import { layoutDiagram } from './layout/diagram-layout';
 import { ensureNoOverlapWithExistingNodes } from './layout/place-node';
 
@@ -49,6 +49,17 @@ test('lines leave and arrive horizontally, whichever end is further left', () =>
   const path = (x: number) => pathOfLine({ origin: Pos2d.from(x, 0), destination: Pos2d.from(100, 50) });
   expect(path(0)).toBe('M 0 0 C 100 0 0 50 100 50');
   expect(path(200)).toBe('M 100 50 C 200 50 100 0 200 0');
+  const line = { origin: Pos2d.from(200, 0), destination: Pos2d.from(100, 50) };
+  expect([0, 0.5, 1].map(part => getPointOnLine(line, part))).toEqual([
+    line.origin,
+    Pos2d.from(150, 25),
+    line.destination,
+  ]);
+});
+
+test('a node is found by its name', () => {
+  expect(model.getNode('b')).toBe(b);
+  expect(() => model.getNode('d')).toThrow('Graph does not contain a node with name: d');
 });
 
 describe('the pointer', () => {
@@ -157,6 +168,13 @@ describe('the layout', () => {
     });
     fixupNodePositionsForNoOverlap(model.nodes, traits);
     expect(positions().map(([, y]) => y)).toEqual([0, 150, 400]);
+  });
+
+  it('counts columns by their place, whatever their numbers are', () => {
+    model.nodes.forEach(({ layout }, i) => {
+      layout.depth = i + 1;
+    });
+    expect([0, 1, 2].map(column => DiagramColumns.columnPosition(model.nodes, traits, column))).toEqual([0, 150, 300]);
   });
 
   it('moves a new node off one that it would hide', () => {

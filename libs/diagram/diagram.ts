@@ -1,6 +1,6 @@
 import { action } from 'mobx';
 import type { IDiagramModelTraits, IDiagramNodeConnection, IDiagramNodeState } from './diagram-interfaces';
-import { DiagramNode } from './diagram-node';
+import { DiagramNode, getNode } from './diagram-node';
 
 export interface NewNodeLayout<Node> {
   policy: 'horizontal' | 'none';
@@ -25,6 +25,10 @@ export class DiagramModel<State extends IDiagramNodeState = IDiagramNodeState> {
   }
   get numDisconnectedOutputNodes(): number {
     return this.traits.disconnectedOutputNodes(this.nodes);
+  }
+
+  getNode(name: string): DiagramNode<State> {
+    return getNode(this.nodes, name);
   }
 
   @action addNode(type: string, state: State, layout?: NewNodeLayout<DiagramNode<State>>): DiagramNode<State> {

@@ -1,6 +1,7 @@
 /**
  * Rules for names that become files and folders. Lengths are counted in UTF-16 code units; an extension is measured as
  * it is passed, so pass it with its dot.
+ * Whether a name is free is decided with `libs/utility/alike-names.ts`, not by the disk alone: projects travel.
  */
 import { getPlatform } from 'libs/varn-config';
 import { getHost } from 'shell/host/current-host';

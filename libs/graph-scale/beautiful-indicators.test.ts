@@ -54,8 +54,8 @@ it.each<[...Parameters<typeof marks>, expected: string]>([
 it('a horizontal scale begins with its low end', () => {
   const labels = getMajorIndicatorLabelsAndPositions('horizontal', 200, 1, -1, 0.01);
   expect([labels[0], labels.at(-1)]).toEqual([
-    { label: '1', position: 200 },
-    { label: '-1', position: 0 },
+    { value: 1, label: '1', position: 200 },
+    { value: -1, label: '-1', position: 0 },
   ]);
 });
 

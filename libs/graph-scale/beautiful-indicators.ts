@@ -29,6 +29,8 @@ export interface IndicatorDeltas {
 }
 
 export interface IndicatorLabel {
+  /** In the units of the scale. */
+  value: number;
   label: string;
   /** In pixels along the scale. */
   position: number;
@@ -155,6 +157,7 @@ export function getMajorIndicatorLabelsAndPositionsForDelta(
   // A time of day has a fraction below a millisecond in this form only.
   const format = timeDecimalPlaces > kMaxTimeDecimalPlaces ? 'fixed' : 'max';
   return Array.from(roundValues(highValue, lowValue, deltaUnits), value => ({
+    value,
     label: type === 'number' ? String(value) : formatTimeForString(value, type, timeDecimalPlaces, format),
     position: orientation === 'vertical' ? fromTop(value) : sizeInPixels - fromTop(value),
   }));
@@ -213,18 +216,9 @@ export function getMinorIndicatorPositions(
   return values.filter(value => value > lowValue && value % major !== 0).map(value => Math.round(fromTop(value)));
 }
 
-/**
- * The least distance between the numbers of a scale. They stand closer in a short lane, and as much closer as it takes where
- * one alone would be left, which tells no scale.
- */
-export function getNumberDistance(topValue: number, bottomValue: number, length: number, isShort = false): number {
-  const unitsPerPixel = Math.abs(topValue - bottomValue) / length;
-  const countNumbers = (distance: number) =>
-    getMajorIndicatorLabelsAndPositions('vertical', length, topValue, bottomValue, unitsPerPixel, distance).length;
-  let distance = isShort ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
-  while (distance > kGraphScaleNumberHeightForShortChannels && countNumbers(distance) < 2) distance--;
-  return distance;
-}
+/** The least distance between the numbers of a scale. They stand closer in a short lane. */
+export const getNumberDistance = (isShort = false): number =>
+  isShort ? kGraphScaleNumberHeightForShortChannels : kGraphScaleNumberHeight;
 
 /** The power of ten that the numbers of a vertical scale leave out, as "x e3", for showing it beside them. */
 export function getScaleExponent(

@@ -27,12 +27,7 @@ it.each<[what: string, props: Partial<GraphScaleProps>, marks: number, texts: st
   ],
   ['no range', { topValue: 1 }, 0, []],
   ['a short lane', { topValue: 5, bottomValue: 0, sizeInPixels: 30, closerIndicators: true }, 2, ['5', '0']],
-  [
-    'more than one number wherever it can',
-    { topValue: 150, bottomValue: -150, sizeInPixels: 72 },
-    3,
-    ['100', '0', '−100'],
-  ],
+  ['the same at the usual distance', { topValue: 5, bottomValue: 0, sizeInPixels: 30 }, 1, ['0']],
   [
     'every number where the outer marks stand on the borders',
     { topValue: 150, bottomValue: -150, sizeInPixels: 150 },

@@ -57,7 +57,7 @@ function getMarks(props: GraphScaleProps): IndicatorLabel[] {
   const { orientation, sizeInPixels, topValue, bottomValue, closerIndicators } = props;
   if (topValue === undefined || bottomValue === undefined) return [];
   const unitsPerPixel = Math.abs(topValue - bottomValue) / sizeInPixels;
-  const room = getNumberDistance(topValue, bottomValue, sizeInPixels, closerIndicators);
+  const room = getNumberDistance(closerIndicators);
   return getMajorIndicatorLabelsAndPositions(orientation, sizeInPixels, topValue, bottomValue, unitsPerPixel, room);
 }
 

@@ -20,12 +20,12 @@ import {
   type ParameterValue,
   requireDefinitionWithEditableGraph,
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
+import type { CalculationDefinitionOptions } from 'libs/signal-calculation-definition/definition-text';
 import {
   CustomizableCalculationDefinition,
   customizableExtn,
   customizeDefinition,
-} from 'libs/signal-calculation-definition/customizable-calculation-definition';
-import type { CalculationDefinitionOptions } from 'libs/signal-calculation-definition/definition-text';
+} from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import type { CalculationFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';

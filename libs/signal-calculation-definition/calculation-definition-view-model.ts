@@ -74,7 +74,8 @@ export class CalculationDefinitionViewModel {
     );
   }
 
-  private readonly onDefinitionChanged = (change: DefinitionChange): void => {
+  private readonly onDefinitionChanged = (change?: DefinitionChange): void => {
+    if (!change) return;
     if (change.type === 'graph changed' && change.clearSelected !== false) {
       this.diagramView.selection?.setSelectedEntity(undefined);
     }

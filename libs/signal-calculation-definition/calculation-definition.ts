@@ -14,7 +14,7 @@ import {
   type NameDeclaration,
   queryRequestedSignalName,
 } from 'libs/signal-calculation-graph/calculation-graph-queries';
-import { isOutputNode, isSourceNode, type OutputNode } from 'libs/signal-calculation-graph/calculation-graph-types';
+import { isSourceNode, type OutputNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import type { OutputNodeState } from 'libs/signal-calculation-graph/node-types/output-node-state';
 import { calculationGraphToJS } from 'libs/signal-calculation-graph/save-calculation-graph';
 import { requireExists } from 'libs/utility/assert';
@@ -183,7 +183,7 @@ export class CalculationDefinition
   }
   private editOutput(name: string, work: (state: OutputNodeState) => unknown): void {
     this.edit({ type: 'output changed' }, graph => {
-      const node = graph.find(name, isOutputNode);
+      const node = graph.outputNodes.find(({ state }) => state.displayName === name);
       if (!node) throw new Error(`There is no output node named: ${name}`);
       work(node.state);
     });

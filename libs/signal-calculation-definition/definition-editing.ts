@@ -6,7 +6,6 @@ import {
   type FunctionNode,
   type GraphNode,
   isFunctionNode,
-  isInputNode,
   isParameterNode,
   isSourceNode,
   type OutputNode,
@@ -213,7 +212,7 @@ export abstract class DefinitionEditing
   // Inputs and parameters, by the names of their nodes
 
   getInputInfo(inputName: string): InputInfo {
-    const node = this.graph.find(inputName, isInputNode);
+    const node = this.graph.inputNodes.find(({ state }) => state.displayName === inputName);
     if (!node) return {};
     const { description } = node.state;
     if (!isParameterNode(node)) return { description };
@@ -237,7 +236,9 @@ export abstract class DefinitionEditing
   }
   setParameterValue(parameterName: string, value: ParameterValue): void {
     this.edit({ type: 'input changed' }, graph =>
-      graph.find(parameterName, isParameterNode)?.state.updateDefaultValue(value, false),
+      graph.parameterNodes
+        .find(({ state }) => state.displayName === parameterName)
+        ?.state.updateDefaultValue(value, false),
     );
   }
   setFunctionParameterValue(state: FunctionNodeState, parameterName: string, value: ParameterValue): void {
@@ -267,7 +268,7 @@ export abstract class DefinitionEditing
     work: (node: SourceNode | ParameterNode, graph: CalculationGraphModel) => void,
   ): void {
     this.edit({ type: 'input changed' }, graph => {
-      const node = graph.find(name, isInputNode);
+      const node = graph.inputNodes.find(({ state }) => state.displayName === name);
       if (!node) throw new Error(`There is no input node named: ${name}`);
       work(node, graph);
     });

@@ -1,8 +1,8 @@
 import { getNotificationsStore } from 'libs/varn-state/notifications-store';
 import { describe, expect, it, vi } from 'vitest';
+import { kFunctionApi } from '../signal-calculation-plugins/calculation-function-api';
 import { VarnCalculationFunction } from './calculation-function';
 import { makeCalculationFunctions } from './calculation-functions';
-import { kFunctionApi } from './function-api';
 import { createCalculationFunctionsOperation } from './operation-proxy';
 
 vi.mock('libs/varn-log/log', () => ({ log: () => '', logToFileAndConsole: () => {} }));

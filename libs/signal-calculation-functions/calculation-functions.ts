@@ -6,13 +6,15 @@ import { CalculationsSysImpl, updateWorkerCalculationLibraryAsync } from 'libs/z
 import { CalcVariableSys } from 'libs/zorbel-sys/zorbel-calc-types';
 import { queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
 import { action, observable } from 'mobx';
+import { kFunctionApi } from '../signal-calculation-plugins/calculation-function-api';
 import {
   type CalculationFunction,
   isCalculationFunctionDescriptor,
   type ScriptFunction,
 } from './calculation-function-types';
-import { kFunctionApi } from './function-api';
-import { isObject, kResult, type NodeValue, throwPluginError } from './function-results';
+import { isObject, type NodeValue, nameResult, throwPluginError } from './function-results';
+
+export { createCalculationFunctionsOperation, makeOperationProxy } from './operation-proxy';
 
 type Callable = (...args: unknown[]) => unknown;
 
@@ -64,7 +66,7 @@ export class CalculationFunctions {
       this.all.set(func.name, func);
       this.zorbelFunctions.set(func.name, func);
       callables.set(func.name, (...args) =>
-        nameResult(func, calculations[key]?.(...mapArgsToSomethingZorbelCanHandle(args))),
+        nameResult(func, calculations[key]?.(...mapArgsToSomethingZorbelCanHandle(func, args))),
       );
     }
   }
@@ -126,14 +128,8 @@ export function makeCalculationFunctions(options: Partial<MakeCalculationFunctio
 export const makeFakeCalculationFunctions = (): object =>
   new Proxy(Object.create(null), { get: (_none, name) => (typeof name === 'string' ? () => ({}) : undefined) });
 
-/** The engine's result is also its own member, so that texts can read it like any other record of outputs. */
-export function nameResult(func: CalculationFunction, result: unknown): unknown {
-  if (isObject(result)) Reflect.set(result, func.outputs?.[0]?.name ?? kResult, result);
-  return result;
-}
-
 /** Nodes stand for values that are not there while a diagram is read or checked. */
-export const mapArgsToSomethingZorbelCanHandle = (args: readonly unknown[]): unknown[] =>
+export const mapArgsToSomethingZorbelCanHandle = (_func: CalculationFunction, args: readonly unknown[]): unknown[] =>
   args.map(arg => {
     if (!isObject(arg)) return arg;
     const { sys, ___node___, ___source___ } = arg as NodeValue & { sys?: unknown };

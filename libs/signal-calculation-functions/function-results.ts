@@ -5,6 +5,7 @@
  */
 import type { IDiagramNodeConnection } from 'libs/diagram/diagram-interfaces';
 import { action } from 'mobx';
+import type { CalculationFunction } from './calculation-function-types';
 
 /** A value that stands for a node of a diagram. */
 export interface NodeValue {
@@ -39,6 +40,12 @@ export function isIPluginError(result: unknown): result is { descriptor: unknown
 
 export function throwPluginError<T>(result: T): T {
   if (isIPluginError(result)) throw new Error(result.message);
+  return result;
+}
+
+/** The engine's result is also its own member, so that texts can read it like any other record of outputs. */
+export function nameResult(func: CalculationFunction, result: unknown): unknown {
+  if (isObject(result)) Reflect.set(result, func.outputs?.[0]?.name ?? kResult, result);
   return result;
 }
 

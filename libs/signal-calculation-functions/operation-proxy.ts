@@ -1,9 +1,9 @@
 import { getErrorDisplay } from 'libs/varn-errors/error-display';
 import { getErrorObject, handleError, kProjectErrorNotificationId } from 'libs/varn-errors/handle-error';
+import { kFunctionApi } from '../signal-calculation-plugins/calculation-function-api';
 import type { ScriptFunction } from './calculation-function-types';
-import { type CalculationFunctions, nameResult } from './calculation-functions';
-import { kFunctionApi } from './function-api';
-import { getOutputsObjectFromFunctionResult, isIPluginError } from './function-results';
+import type { CalculationFunctions } from './calculation-functions';
+import { getOutputsObjectFromFunctionResult, isIPluginError, nameResult } from './function-results';
 import { type CalculationFunctionsOperation, makeOperation, type OperationBase } from './operations';
 
 /**

@@ -5,7 +5,8 @@ import type { IDiagramModelTraits } from 'libs/diagram/diagram-interfaces';
 import type { DiagramNode } from 'libs/diagram/diagram-node';
 import { adjustPosForNewOutput, makeSpaceForNewOutput } from 'libs/diagram/layout/place-node';
 import { type GraphNode, GraphNodeTypes, isOutputNode } from './calculation-graph-types';
-import { getNodeWidth, nodeHeight } from './graph-node-model';
+import { getNodeWidth } from './graph-node-model';
+import { nodeHeight } from './node-types/traits/node-height';
 
 export const kDefaultParameterName = 'Parameter';
 

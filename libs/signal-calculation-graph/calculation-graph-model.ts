@@ -104,9 +104,9 @@ export class CalculationGraphModel extends DiagramModel<CalculationNodeState> {
     return [...this.sourceNodes, ...this.parameterNodes, ...this.functionNodes, ...this.outputNodes];
   }
 
-  /** The kind is asked for since a function may have the name of any other node. */
-  find<Node extends GraphNode>(name: string, isOfKind: (node: GraphNode) => node is Node): Node | undefined {
-    return this.nodes.filter(isOfKind).find(({ state }) => state.displayName === name);
+  /** Without a type it may be a function: these have the names of other nodes, too. */
+  find(name: string, type?: string): GraphNode | undefined {
+    return this.nodes.find(node => node.state.displayName === name && (type === undefined || node.type === type));
   }
 
   // Inputs and outputs

@@ -5,7 +5,11 @@ import { layoutDiagram } from 'libs/diagram/layout/diagram-layout';
 import { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { makeCalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { expect, test } from 'vitest';
-import { calculationGraphTraits, liteCalculationGraphTraits } from './calculation-graph-traits';
+import {
+  calculationGraphTraits,
+  calculationGraphTraitsBase,
+  liteCalculationGraphTraits,
+} from './calculation-graph-traits';
 import type { GraphNode } from './calculation-graph-types';
 
 const functions = makeCalculationFunctions();
@@ -34,6 +38,14 @@ test('connections join what fits: signals to signals, numbers to numbers', () =>
   expect([fits('Source', 'LowPass'), fits('Source', 'LowPass', 1), fits('Source', 'Add')]).toEqual([true, false, true]);
   expect([fits('Number', 'LowPass'), fits('Number', 'LowPass', 1), fits('Number', 'Add')]).toEqual([false, true, true]);
   expect([fits('LowPass', 'Output'), fits('Number', 'Output')]).toEqual([true, false]);
+});
+
+test('the measures of the editor grow in large steps', () => {
+  const measure = ({ width, height }: typeof traits) => [width, height].map(of => of.call(traits, []));
+  expect([measure(calculationGraphTraitsBase()), measure(traits)]).toEqual([
+    [0, 0],
+    [1000, 1000],
+  ]);
 });
 
 test('rows, notches and the places where connections begin lie level', () => {

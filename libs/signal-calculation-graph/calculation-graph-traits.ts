@@ -44,9 +44,9 @@ import {
   getNodeOutputYPositions,
   getNodeWidth,
   getNotchTopAndBottomY,
-  nodeHeight,
 } from './graph-node-model';
 import { isInputParamASource } from './input-param-types';
+import { nodeHeight } from './node-types/traits/node-height';
 
 /** What is dragged into a calculation: a function, or an empty node of one of the other kinds. */
 export type DraggingEntity = CalculationFunction | 'source' | 'parameter' | 'output';
@@ -70,7 +70,10 @@ function getConnectionEndType(end: ConnectionEnd): number {
 }
 
 function notchPositioning(node: GraphNode, isLite = false): NotchPositioning {
-  const rows = { left: getNodeInputYPositions(node, isLite), right: getNodeOutputYPositions(node, isLite) };
+  const rows = {
+    left: getNodeInputYPositions(node, isLite),
+    right: getNodeOutputYPositions(node, nodeHeight(node, isLite), isLite),
+  };
   const getNotch = (side: 'left' | 'right', index: number) => getNotchTopAndBottomY(rows[side][index] ?? 0, node);
   const position = (side: 'left' | 'right', index: number): Pos2d => {
     const { top, bottom } = getNotch(side, index);
@@ -120,8 +123,8 @@ function nodeContentPadding(node: GraphNode) {
   return { left, right: isParameterNode(node) ? right / 2 : right, top, bottom };
 }
 
-/** For the editor. Nodes have the colours of their signals. */
-export function calculationGraphTraits(): CalculationTraits {
+/** Nodes have the colours of their signals. */
+export function calculationGraphTraitsBase(): CalculationTraits {
   function nodeBorderColor(node: GraphNode): string {
     const signal = isSourceNode(node) || isOutputNode(node) ? node.state.signal : undefined;
     if (signal) return rgbToHex(signal.color);
@@ -156,7 +159,7 @@ export function calculationGraphTraits(): CalculationTraits {
 
     notchPositioning: node => notchPositioning(node),
     inputYPositions: node => getNodeInputYPositions(node),
-    outputYPositions: node => getNodeOutputYPositions(node),
+    outputYPositions: node => getNodeOutputYPositions(node, nodeHeight(node)),
     clickHandlersForNode,
     connectionTypesMatch: (a, b) => (getConnectionEndType(a) & getConnectionEndType(b) & kCalcParamTypesMask) !== 0,
 
@@ -168,9 +171,23 @@ export function calculationGraphTraits(): CalculationTraits {
   return traits;
 }
 
+/** Always more than the value. */
+export const chunkedSize = (value: number, step = 1000): number => (Math.floor(value / step) + 1) * step;
+
+/** For the editor. Its measures seldom change while the calculation grows. */
+export const calculationGraphTraits = (): CalculationTraits => ({
+  ...calculationGraphTraitsBase(),
+  width(nodes) {
+    return chunkedSize(this.extent(nodes).w);
+  },
+  height(nodes) {
+    return chunkedSize(this.extent(nodes).h);
+  },
+});
+
 /** For one node outside a calculation: that of a function, or one that is being dragged in. */
 export const calculationGraphActiveFunctionTraits = (): CalculationTraits => ({
-  ...calculationGraphTraits(),
+  ...calculationGraphTraitsBase(),
   selectableEntities: false,
   scrollableView: false,
 });
@@ -191,7 +208,7 @@ export function liteCalculationGraphTraits(): CalculationTraits {
   const heightOf = (node: GraphNode): number => nodeHeight(node, true);
   const padding = defaultDiagramTraits().nodeContentPadding({} as DiagramNode);
   const traits: CalculationTraits = {
-    ...calculationGraphTraits(),
+    ...calculationGraphTraitsBase(),
     interactive: false,
     selectableEntities: false,
     scrollableView: false,
@@ -204,7 +221,7 @@ export function liteCalculationGraphTraits(): CalculationTraits {
     extent: nodes => extentOfNodes(nodes, getNodeWidth, heightOf),
     notchPositioning: node => notchPositioning(node, true),
     inputYPositions: node => getNodeInputYPositions(node, true),
-    outputYPositions: node => getNodeOutputYPositions(node, true),
+    outputYPositions: node => getNodeOutputYPositions(node, heightOf(node), true),
     nodeContentPadding: node =>
       isFunctionNode(node) ? padding : { ...padding, left: padding.left / 2, right: padding.right / 2 },
     performCustomPostLayoutFixups: nodes => placeBesideFunction(nodes, traits),

@@ -5,7 +5,6 @@
 import { getActiveTheme } from 'app/theme/active-theme';
 import {
   kDiagramFontSize,
-  kNodeBottomVerticalPadding,
   kNodeContentLeftPadding,
   kNodeContentRightPadding,
   kNodeDragGripperPadding,
@@ -40,6 +39,8 @@ import {
 } from './calculation-graph-types';
 import { isInputParamANumber, isInputParamAString } from './input-param-types';
 import type { FunctionNodeState } from './node-types/function-node-state';
+
+export { stringToCalcInputParamType } from './input-param-types';
 
 const kStimulatorVariant = 'stimulator';
 const kMaxTitleWidth = 100;
@@ -77,17 +78,19 @@ export function getNodeHeaderHeight(node: GraphNode): number {
   return kNodeHeaderInnerVerticalPadding * (lines + 1) + kTextHeight * lines;
 }
 
-/** Nodes of compact diagrams have room beside their rows for those that they are connected to. */
-export function nodeHeight(node: GraphNode, isLite = false): number {
+/** Of all but functions, whose rows count. */
+export function getNodeHeight(node: GraphNode): number {
   if (isSourceNode(node)) return kSourceNodeHeight;
   if (isParameterNode(node)) return kParameterNodeHeight;
-  if (isOutputNode(node)) return kOutputNodeHeight;
-  if (!isFunctionNode(node)) return 0;
+  return isOutputNode(node) ? kOutputNodeHeight : 0;
+}
+
+/** From the lower edge of a function's header to the end of its last row. */
+export function functionRowsHeight(node: FunctionNode, isLite: boolean): number {
   const { func, isArithmetic } = node.state;
   const outputs = isArithmetic ? 0 : (func.outputs?.length ?? 0);
-  const end = layInputs(node, isLite).end + outputs * rowHeight(node, false, isLite);
   const unusedGap = isLite && outputs > 0 ? kExtraGapForLiteInputsAndOutputs : 0;
-  return getNodeHeaderHeight(node) + end - unusedGap + kNodeBottomVerticalPadding;
+  return layInputs(node, isLite).end + outputs * rowHeight(node, false, isLite) - unusedGap;
 }
 
 const rowHeight = (node: GraphNode, hasValue: boolean, isLite: boolean): number =>
@@ -115,11 +118,11 @@ export function getNodeInputYPositions(node: GraphNode, isLite = false): number[
   return isFunctionNode(node) ? layInputs(node, isLite).tops : [kNodeInnerVerticalPadding];
 }
 
-export function getNodeOutputYPositions(node: GraphNode, isLite = false): number[] {
+export function getNodeOutputYPositions(node: GraphNode, nodeHeight: number, isLite = false): number[] {
   if (isSourceNode(node) || isParameterNode(node)) return [kNodeInnerVerticalPadding];
   if (!isFunctionNode(node)) return [];
   const { func, isArithmetic } = node.state;
-  if (isArithmetic) return [nodeHeight(node, isLite) / 2 - getNodeHeaderHeight(node) - kTextHeight / 2];
+  if (isArithmetic) return [nodeHeight / 2 - getNodeHeaderHeight(node) - kTextHeight / 2];
   const { end } = layInputs(node, isLite);
   return (func.outputs ?? []).map((_output, i) => end + i * rowHeight(node, false, isLite));
 }
@@ -127,7 +130,7 @@ export function getNodeOutputYPositions(node: GraphNode, isLite = false): number
 /** Of the band in which a row's notch lies, from the node's top. */
 export function getNotchTopAndBottomY(rowTop: number, node: GraphNode): { top: number; bottom: number } {
   if (!isFunctionNode(node)) {
-    const middle = nodeHeight(node) / 2;
+    const middle = getNodeHeight(node) / 2;
     return { top: middle - kNotchHeight / 2, bottom: middle + kNotchHeight / 2 };
   }
   const top = getNodeHeaderHeight(node) + rowTop + 1;

@@ -25,7 +25,7 @@ export interface OutputSignalMetadata {
 /** Without an id, the signal is still to be made. */
 export interface ExistingOutput extends Omit<OutputSignalMetadata, 'typescriptId'> {
   id?: SignalId;
-  /** Of the engine's channel. */
+  /** Of the engine's channel, where that is there before the signal. */
   zorbelId?: string;
 }
 
@@ -37,54 +37,81 @@ export interface UsedOutput {
   requestedName: string | undefined;
 }
 
-export interface CalcOutputsParserSettings {
-  /** By output name. */
+interface Settings {
+  /** By output name, as all maps here. */
   existing: ReadonlyMap<string, ExistingOutput>;
   calculationId: string;
   usedCalcNames(except: SignalId | undefined): readonly string[];
   requestedNames(): ReadonlyMap<string, string>;
   onOutputUsed(outputName: string, output: UsedOutput): void;
-  onOutputNoLongerUsed(outputName: string): void;
+  onOutputNoLongerUsed(outputName: string, output: ExistingOutput): void;
 }
 
 /**
  * Says which signals the outputs of a calculation need, and answers what the engine is to be asked for. Names stay as they
  * are as long as nobody asks for others, whatever becomes free meanwhile.
  */
-export function parseCalcOutputs(
-  outputs: readonly CalculationOutput[],
-  settings: CalcOutputsParserSettings,
-): Result<Map<string, ChannelIdRecord>> {
-  const { existing, calculationId, usedCalcNames } = settings;
-  for (const name of [...existing.keys()]) {
-    if (!outputs.some(output => output.name === name)) settings.onOutputNoLongerUsed(name);
-  }
-  if (outputs.length === 0) return Result.error('Expected one or more calculation outputs. None were given.');
+export class CalcOutputsParser {
+  private readonly settings: Settings = {
+    existing: new Map(),
+    calculationId: 'calc',
+    usedCalcNames: () => [],
+    requestedNames: () => new Map(),
+    onOutputUsed: () => {},
+    onOutputNoLongerUsed: () => {},
+  };
 
-  const requestedNames = settings.requestedNames();
-  const records = new Map<string, ChannelIdRecord>();
-  for (const { name, value } of outputs) {
-    const defaultCalcName = defaultNameOf(value);
-    if (!name || !defaultCalcName) {
-      return Result.error(`Empty output name or value encountered: ${name || 'an output without a name'}`);
-    }
-    const known = existing.get(name);
-    const isDefaultSame = (known?.defaultCalcName ?? defaultCalcName) === defaultCalcName;
-    const calcName =
-      (isDefaultSame && known?.uniqueCalcName) ||
-      generateUniqueName(defaultCalcName, usedCalcNames(known?.id), policyFor(defaultCalcName));
-    const requestedName = requestedNames.get(name);
-    const userName = (known?.requestedName === requestedName && known?.uniqueUserName) || requestedName;
-    settings.onOutputUsed(name, {
-      signalStatus: known?.id ? 'existing' : 'new',
-      id: known?.id ?? SignalId.fromNewCalcOutput(name, calculationId, calcName),
-      calcName,
-      defaultCalcName,
-      requestedName,
-    });
-    records.set(name, { id: known?.zorbelId ?? '', _calcName: calcName, _userName: userName ?? '' });
+  useExisting = this.setter('existing');
+  calculationId = this.setter('calculationId');
+  usedCalcNames = this.setter('usedCalcNames');
+  requestedNames = this.setter('requestedNames');
+  onOutputUsed = this.setter('onOutputUsed');
+  onOutputNoLongerUsed = this.setter('onOutputNoLongerUsed');
+
+  private setter<Name extends keyof Settings>(name: Name): (value: Settings[Name]) => this {
+    return value => {
+      this.settings[name] = value;
+      return this;
+    };
   }
-  return Result.ok(records);
+
+  parse(outputs: readonly CalculationOutput[]): Result<Map<string, ChannelIdRecord>> {
+    const { settings } = this;
+    const { existing, calculationId, usedCalcNames } = settings;
+    for (const [name, output] of [...existing]) {
+      if (!outputs.some(output => output.name === name)) settings.onOutputNoLongerUsed(name, output);
+    }
+    if (outputs.length === 0) return Result.error('Expected one or more calculation outputs. None were given.');
+
+    const requestedNames = settings.requestedNames();
+    const records = new Map<string, ChannelIdRecord>();
+    for (const { name, value } of outputs) {
+      const defaultCalcName = defaultNameOf(value);
+      if (!name || !defaultCalcName) {
+        return Result.error(`Empty output name or value encountered: ${name || 'an output without a name'}`);
+      }
+      const known = existing.get(name);
+      const isDefaultSame = (known?.defaultCalcName ?? defaultCalcName) === defaultCalcName;
+      const calcName =
+        (isDefaultSame && known?.uniqueCalcName) ||
+        generateUniqueName(defaultCalcName, usedCalcNames(known?.id), policyFor(defaultCalcName));
+      const requestedName = requestedNames.get(name);
+      const userName = (known?.requestedName === requestedName && known?.uniqueUserName) || requestedName;
+      settings.onOutputUsed(name, {
+        signalStatus: known?.id ? 'existing' : 'new',
+        id: known?.id ?? SignalId.fromNewCalcOutput(name, calculationId, calcName),
+        calcName,
+        defaultCalcName,
+        requestedName,
+      });
+      records.set(name, {
+        id: known?.id?.zorbelId ?? known?.zorbelId ?? '',
+        _calcName: calcName,
+        _userName: userName ?? '',
+      });
+    }
+    return Result.ok(records);
+  }
 }
 
 /**

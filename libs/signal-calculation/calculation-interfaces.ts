@@ -1,6 +1,10 @@
 import { queryCloneableUsingOptions, requireCloneableUsingOptions } from 'libs/varn-interfaces/cloneable';
 import type { SignalCalculation, SignalCalculationOptions } from './signal-calculation';
 
+export { isCalculationFunctionDescriptor } from 'libs/signal-calculation-functions/calculation-function-types';
+export { isCalculationFunctionsProvider } from 'libs/signal-calculation-functions/calculation-functions-access';
+export { isIPluginError } from 'libs/signal-calculation-functions/function-results';
+
 /** The value of a parameter that the engine is to find. */
 export const kAutoCalculateParam = 'auto';
 

@@ -1,6 +1,6 @@
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import type { DefinitionChange } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 
 const kChangesOfResult: readonly string[] = ['graph changed', 'input changed', 'output changed'];
 

@@ -14,13 +14,13 @@ import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
 import { createSerialize, type Serialize } from 'libs/persistence/save';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isEditableCalculationGraphDefinition } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { findUsedVersions } from 'libs/signal-calculation-definition/used-saved-calculations';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { getOutputsArrayFromFunctionResult } from 'libs/signal-calculation-functions/function-results';
 import { createCalculationFunctionsOperation } from 'libs/signal-calculation-functions/operation-proxy';
 import type { NameDeclaration } from 'libs/signal-calculation-graph/calculation-graph-queries';
-import { isOutputNode } from 'libs/signal-calculation-graph/calculation-graph-types';
+import { GraphNodeTypes } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { userAction } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { Result } from 'libs/utility/result';
@@ -28,9 +28,9 @@ import { doHandleError, getErrorObject, kProjectErrorNotificationId } from 'libs
 import { type AppliedCalculationResult, applySignalCalculation } from 'libs/zorbel/apply-signal-calculation';
 import { action, observable, observableRef } from 'mobx';
 import {
+  CalcOutputsParser,
   type ExistingOutput,
   type OutputSignalMetadata,
-  parseCalcOutputs,
   type UsedOutput,
 } from './calc-outputs-parser';
 import { ConnectedDefinition } from './connected-definition';
@@ -302,7 +302,9 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
 
   /** Signals that go when it uses the definition. */
   outputsMissingIn({ graph }: CalculationDefinition): Signal[] {
-    return [...this.outputsToSignals].flatMap(([name, signal]) => (graph.find(name, isOutputNode) ? [] : signal));
+    return [...this.outputsToSignals].flatMap(([name, signal]) =>
+      graph.find(name, GraphNodeTypes.Output) ? [] : signal,
+    );
   }
   /** What other calculations make from these outputs: without them it would have no source. */
   dependentSignals(outputs: readonly Signal[] = this.outputSignals): Signal[] {
@@ -346,7 +348,7 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
   /** Not while a function is missing, such as that of a plug-in: then names are kept here until it is back. */
   private isReadable(outputName: string): boolean {
     if (this.updates.findConflict(this.definition) || !this.hasAllFunctions) return false;
-    return this.definition.graph.find(outputName, isOutputNode) !== undefined;
+    return this.definition.graph.find(outputName, GraphNodeTypes.Output) !== undefined;
   }
   private get hasAllFunctions(): boolean {
     const { functionNodes } = this.definition.graph;
@@ -515,20 +517,23 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
       // Some errors come and go with the sources, while the definition stays as it is.
       for (const { state } of definition.graph.functionNodes) state.updateError(undefined);
       this.updateSources();
-      const parsed = parseCalcOutputs(getOutputsArrayFromFunctionResult(applied.value), {
-        existing: this.outputsToSignalInfo,
-        calculationId: this.id,
-        usedCalcNames: except =>
-          dataset.signals.all.flatMap(({ id }) => (except?.equals(id) ? [] : (id.calcName ?? []))),
-        requestedNames: () => this.requestedNames,
-        onOutputUsed: (name, output) => this.takeOutput(dataset, name, output),
-        onOutputNoLongerUsed: name => this.removeOutputSignal(name),
-      });
+      const parsed = this.outputsParser(dataset).parse(getOutputsArrayFromFunctionResult(applied.value));
       if (!parsed.isError) this.outputsToZorbelSignals = parsed.value;
       return parsed;
     } catch (error) {
       return this.failed(error);
     }
+  }
+
+  private outputsParser(dataset: Dataset): CalcOutputsParser {
+    // biome-ignore lint/correctness/useHookAtTopLevel: it only sounds like a hook
+    return new CalcOutputsParser()
+      .useExisting(this.outputsToSignalInfo)
+      .calculationId(this.id)
+      .usedCalcNames(except => dataset.signals.all.flatMap(({ id }) => (except?.equals(id) ? [] : (id.calcName ?? []))))
+      .requestedNames(() => this.requestedNames)
+      .onOutputUsed((name, output) => this.takeOutput(dataset, name, output))
+      .onOutputNoLongerUsed(name => this.removeOutputSignal(name));
   }
 
   /** A diagram that was read while a function was missing does not say them. */
@@ -544,14 +549,12 @@ export class SignalCalculation extends NotifyEvents<SignalCalculationEvent>() im
     const { namesToRestore, datasetSysSafe } = this.requireDataset();
     const info = new Map<string, ExistingOutput>();
     for (const [name, metadata] of this.outputsToSignalMetadata) {
-      const id = outputsToSignals.get(name)?.id;
-      info.set(name, { ...metadata, id, zorbelId: id?.zorbelId });
+      info.set(name, { ...metadata, id: outputsToSignals.get(name)?.id });
     }
     for (const [name, { signal, ...names }] of Object.entries(namesToRestore?.calculated[this.id] ?? {})) {
-      const { id, zorbelId } = info.get(name) ?? {};
-      const former = signal.id && !datasetSysSafe?.channelExists(signal.id) ? signal.id : undefined;
+      const zorbelId = signal.id && !datasetSysSafe?.channelExists(signal.id) ? signal.id : undefined;
       const { _calcName: uniqueCalcName, _userName: uniqueUserName } = signal;
-      info.set(name, { ...names, uniqueCalcName, uniqueUserName, id, zorbelId: zorbelId ?? former });
+      info.set(name, { ...names, uniqueCalcName, uniqueUserName, id: info.get(name)?.id, zorbelId });
     }
     return info;
   }

@@ -14,7 +14,7 @@ import {
 import {
   CustomizableCalculationDefinition,
   customizableExtn,
-} from 'libs/signal-calculation-definition/customizable-calculation-definition';
+} from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { setSavedCalculationsLookup } from 'libs/signal-calculation-definition/used-saved-calculations';
 import { VarnCalculationFunction } from 'libs/signal-calculation-functions/calculation-function';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';

@@ -1,9 +1,9 @@
 import { CalculationDefinitionVersions } from 'libs/signal-calculation-definition/calculation-definition-persist';
-import { CustomCalculationFunctionVersions } from 'libs/signal-calculation-definition/custom-calculation-function';
 import {
   Customizable,
   CustomizableVersions,
-} from 'libs/signal-calculation-definition/customizable-calculation-definition';
+} from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
+import { CustomCalculationFunctionVersions } from 'libs/signal-calculation-definition/extensions/custom-calculation-function';
 import { GraphNodeTypes } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { expect, test } from 'vitest';
 import { SignalCalculationsVersions, SignalCalculationVersions } from './signal-calculation-persist';

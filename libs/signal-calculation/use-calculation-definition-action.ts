@@ -4,7 +4,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import type { Serialize } from 'libs/persistence/save';
 import type { JsonObject } from 'libs/serialiser/model-schema';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { RegionsOfSignals, RegionsOfSignalsSchema } from 'libs/varn-regions/regions-of-signals';

@@ -170,6 +170,7 @@ test('what a described method calls of its kind is part of it, and repeats are o
   const again = makeRecording();
   again.dials[0].set(6);
   const read = storeAndRead<RecordingActionHolder>(history.actions[0] as object);
+  expect(read.targetRecovery).toEqual({ type: 'Test-Dial', id: 'dial 0' });
   read.setActionSubject(again);
   read.undo();
   expect(again.dials[0].value).toBe(0);

@@ -6,7 +6,7 @@ import { persistableClass } from 'libs/persistence/persistable-class';
 import { auto } from 'libs/serialiser/auto';
 import { serializable } from 'libs/serialiser/serializable';
 import type { CollapseRepeatedActions } from './action-members';
-import { assign, fetch } from './held-values';
+import { assign, assignTarget, fetch, fetchTarget } from './held-values';
 import { isSameAction } from './owned-actions';
 import { hasSameRecordingId } from './persistent-action-queries';
 import { getUndoHistory } from './undo-history-access';
@@ -60,7 +60,7 @@ export abstract class DynamicActionBase extends UserAction {
     this.actionType = action.actionType;
     if (!call) return;
     this.source = call.source;
-    this.targetRecovery = assign(call.target);
+    this.targetRecovery = assignTarget(call.target);
     this.argsRecovery = assign(call.args);
   }
 
@@ -92,8 +92,8 @@ export abstract class DynamicActionBase extends UserAction {
     if (!canBeCollapsed) return undefined;
     return {
       actionCanBeCollapsed: (newer: DynamicActionBase) => {
-        const target = fetch(this.targetRecovery, this.source);
-        const isSame = target === fetch(newer.targetRecovery, newer.source);
+        const target = fetchTarget(this.targetRecovery, this.source);
+        const isSame = target === fetchTarget(newer.targetRecovery, newer.source);
         this.willBeCollapsed = isSame && canBeCollapsed.call(target, this.source, newer.source);
         return this.willBeCollapsed;
       },
@@ -118,7 +118,7 @@ export abstract class DynamicActionBase extends UserAction {
   }
 
   private run(step: (target: unknown, args: unknown[]) => void): void {
-    const target = fetch(this.targetRecovery, this.source);
+    const target = fetchTarget(this.targetRecovery, this.source);
     const args = fetch(this.argsRecovery, this.source) as unknown[];
     DynamicActionBase.runningAction = true;
     try {

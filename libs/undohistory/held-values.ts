@@ -16,8 +16,14 @@ interface Identifiable {
   readonly _typeId_?: string;
 }
 
-/** The stored form of a reference: `type` is the type id of a persistable class, else the name of the class. */
+/** `type` is the type id of a persistable class, else the name of the class. */
 interface Reference {
+  readonly type: string;
+  readonly id: unknown;
+}
+
+/** A reference among other values, which may have members `type` and `id` of their own. */
+interface HeldReference {
   _heldType_: string;
   id: unknown;
 }
@@ -35,10 +41,8 @@ export function assign(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(assign);
   if (isPlainRecord(value)) return mapRecord(value, assign);
   if (!isIdentifiable(value)) return value;
-  const clazz = classOf(value);
-  const type = value._typeId_ ?? clazz.name;
-  classesSeen.set(type, clazz);
-  return { _heldType_: type, id: value.id } satisfies Reference;
+  const { type, id } = referTo(value);
+  return { _heldType_: type, id } satisfies HeldReference;
 }
 
 /** `source` is the recording or project that the action belongs to. */
@@ -46,7 +50,24 @@ export function fetch(held: unknown, source: unknown): unknown {
   if (Array.isArray(held)) return held.map(element => fetch(element, source));
   if (!isPlainRecord(held)) return held;
   if (!('_heldType_' in held)) return mapRecord(held, member => fetch(member, source));
-  const { _heldType_: type, id } = held as unknown as Reference;
+  const { _heldType_: type, id } = held as unknown as HeldReference;
+  return find({ type, id }, source);
+}
+
+/** For the object that an action is about. One without an id stays as it is, and is not found after a restart. */
+export const assignTarget = (target: object): object => (isIdentifiable(target) ? referTo(target) : target);
+
+export const fetchTarget = (held: unknown, source: unknown): unknown =>
+  isPlainRecord(held) && 'id' in held ? find(held as unknown as Reference, source) : held;
+
+function referTo(value: Identifiable): Reference {
+  const clazz = classOf(value);
+  const type = value._typeId_ ?? clazz.name;
+  classesSeen.set(type, clazz);
+  return { type, id: value.id };
+}
+
+function find({ type, id }: Reference, source: unknown): unknown {
   const found = findClass(type).fromId(id, isProject(source) ? source : getCurrentProject(), source);
   if (found === undefined || found === null) throw new Error(`Could not retrieve argument of type ${type} by id`);
   return found;

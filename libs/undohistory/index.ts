@@ -47,6 +47,8 @@
  *   would change what came since, if a crash had it done again, saves the project when it is done, as `SetSignalSubjectAction` does.
  * - What changes the outputs of stimulators: `services/stimulator-view/util/stimulator-action.ts`.
  * - To refuse undo and redo for now, let `blockUndoRedo` give the reason. `recording` may be absent there.
+ * - What stands at one place of the data tells it by `changedPlace`: the step leaves the history when a service dies before it has
+ *   written these data.
  * - On the project: `ProjectUserActionV2`, made with `{ project, inputs }`, and `getProject()`.
  * - For a single method of a model, the declaration of `recordingAction` or `projectAction` is shorter.
  *   `testing/notebook.ts` has an action of each kind.

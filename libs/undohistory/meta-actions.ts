@@ -10,7 +10,7 @@ import { isLegacyUndoMetaAction, kRedoTypeId, kUndoTypeId } from './meta-actions
 import type { StoredAction } from './stored-actions';
 import type { UserActionKind } from './undohistory-interfaces';
 import { type AnyUserAction, UserActionBaseV2 } from './user-action';
-import { readSimpleUserAction, writeUserAction } from './user-action-read';
+import { readSimpleUserAction, writeUserAction } from './user-action-record';
 import { registerUserAction } from './user-action-registry';
 
 const MetaActionSchema = z.looseObject({ userActionReference: PluginSchema.loose() });

@@ -8,7 +8,7 @@ import { log } from 'libs/varn-log/log';
 import { type MetaActionBase, upgradeMetaAction } from './meta-actions';
 import { isLegacyMetaAction } from './meta-actions-queries';
 import type { AnyUserAction } from './user-action';
-import { readSimpleUserAction } from './user-action-read';
+import { readSimpleUserAction } from './user-action-record';
 
 /** An action that was done, or the record of an undo or redo. */
 export type StoredAction = AnyUserAction | MetaActionBase;

@@ -7,6 +7,8 @@ import { hasSameRecordingId, isRecordingUserAction, isRenameAction } from './per
 import { reportActionFailure } from './report-action-failure';
 import type { AnyUserAction } from './user-action';
 
+export { resolveActionStack } from './resolve-action-stack';
+
 type MaybePromise = Promise<void> | undefined;
 
 /**

@@ -15,6 +15,10 @@ import { withActionMembers, withFlags } from './action-members';
 import { FollowedNamesSchema } from './name-keepers';
 import { UserActionFlags, UserActionKind } from './undohistory-interfaces';
 
+export { UserActionBase } from 'libs/legacy-serialiser/format/actions/action-bases';
+export { userActionClass } from './action-class';
+export { runUserAction, userAction } from './user-action-markers';
+
 export type AnyUserAction = UserAction | UserActionV2;
 
 const kRecordVersion = 1;

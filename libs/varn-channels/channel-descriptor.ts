@@ -14,7 +14,7 @@ import {
 } from 'libs/service-api/api-mixins';
 import { userAction } from 'libs/undohistory/index';
 import { generateUUID } from 'libs/utility/uuid';
-import { isChannelServiceExtension } from 'libs/varn-channels-api/channel-extensions';
+import { isChannelServiceExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import type { ChannelDescriptorList } from './channel-descriptors-interfaces';

@@ -7,7 +7,7 @@ import { createSerialize } from 'libs/persistence/save';
 import { getServicesAccess } from 'libs/service-api/services';
 import type { RecordingUserActionV2 } from 'libs/undohistory/index';
 import { readSimpleUserAction, writeUserAction } from 'libs/undohistory/user-action-read';
-import { kChannelSignalsLegendExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalsLegendExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { ChannelDescriptor } from './channel-descriptor';
 import { ChannelDescriptors } from './channel-descriptors';

@@ -16,7 +16,7 @@ import {
 } from 'libs/service-api/api-mixins';
 import { actionExtender } from 'libs/undohistory/action-extender';
 import { userAction } from 'libs/undohistory/index';
-import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { action } from 'mobx';
 import { z } from 'zod';
 import { ChannelDescriptor, type StoredChannelDescriptor } from './channel-descriptor';

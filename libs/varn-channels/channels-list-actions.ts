@@ -54,7 +54,6 @@ export class RemoveChannelAction extends RecordingUserActionV2<
   /** As it was. */
   channel = new ChannelDescriptor();
   private scales: KeptScales = {};
-  private heights: LaneHeights | undefined;
 
   override storeInputs({ channel, index }: { channel: ChannelDescriptor; index: number }): void {
     this.index = index;
@@ -79,21 +78,13 @@ export class RemoveChannelAction extends RecordingUserActionV2<
     return { short: 'Remove channel', long: place(this.index) };
   }
   do(): void {
-    const { main, channelDescriptors } = requireChartView(this.getRecording());
-    const { selection } = main;
-    const removed = channelDescriptors.all[this.index];
-    this.channel = removed?.clone() ?? this.channel;
-    if (selection && !selection.isAllChannels && selection.channelsInSelection.some(({ id }) => id === removed?.id)) {
-      main.clearSelection();
-    }
-    this.heights = new LaneHeights(this.getRecording(), this.index);
-    channelDescriptors.removeAt(this.index);
+    const channels = channelsOf(this.getRecording());
+    this.channel = channels.all[this.index]?.clone() ?? this.channel;
+    channels.removeAt(this.index);
   }
   undo(): void {
-    const haveChanged = this.heights?.haveChanged(this.getRecording()) ?? true;
     addCopy(this.getRecording(), this.channel, this.index);
     restoreScales(this.getRecording(), this.scales);
-    if (!haveChanged) this.heights?.giveBack(this.getRecording());
   }
 }
 
@@ -232,39 +223,6 @@ export class SetNumberOfChannelsAction extends RecordingUserActionV2<RecordingOf
     restoreScales(this.getRecording(), this.scales);
   }
 }
-
-/** How high all lanes were before one was removed, whose place the others have taken unless they scroll. */
-class LaneHeights {
-  private readonly heights: readonly number[];
-
-  constructor(
-    recording: RecordingOfDataset,
-    private readonly removed: number,
-  ) {
-    this.heights = heightsOf(recording);
-  }
-
-  /** Other than by the removal. */
-  haveChanged(recording: RecordingOfDataset): boolean {
-    const now = heightsOf(recording);
-    const others = this.heights.toSpliced(this.removed, 1);
-    const growth = sum(this.heights) / sum(others);
-    const areLike = (factor: number) => now.every((height, i) => Math.abs(height - (others[i] ?? 0) * factor) <= 1);
-    return now.length !== others.length || !(areLike(growth) || areLike(1));
-  }
-
-  giveBack(recording: RecordingOfDataset): void {
-    const { main } = requireChartView(recording);
-    for (const [i, lane] of main.collection.items.entries()) lane.setHeight(this.heights[i] ?? 0, main);
-  }
-}
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);
-
-const heightsOf = (recording: RecordingOfDataset): number[] => {
-  const { main } = requireChartView(recording);
-  return main.created ? main.collection.items.map(({ height }) => height ?? 0) : [];
-};
 
 /** The action keeps the original, which may be needed again. */
 function addCopy(recording: RecordingOfDataset, descriptor: ChannelDescriptor, atIndex?: number): void {

@@ -113,9 +113,7 @@ describe('lanes', () => {
     expect([main.lanes.indexOf(second!), main.layoutInteractivity.channelAtMaximumHeight]).toEqual([1, fourth]);
 
     channelDescriptors.removeAt(3);
-    expect(main.layoutInteractivity.channelAtMaximumHeight).toBeUndefined();
-    channelDescriptors.removeAt(1);
-    expect(main.selection).toBeUndefined();
+    expect([main.layoutInteractivity.channelAtMaximumHeight, main.selection]).toEqual([undefined, undefined]);
   });
 
   it('are those of the subject, the signals or the regions that the user looks at', () => {

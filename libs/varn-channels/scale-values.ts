@@ -22,8 +22,7 @@ export function getShownRange(scale: Scale, blockIndex: number): ValueRange | un
 /** With the power of ten that the numbers leave out, as "x e−4 V". */
 export function getUnitOfNumbers(scale: Scale, blockIndex: number, closerIndicators = false): string {
   const shown = getShownRange(scale, blockIndex);
-  const length = getScaleLength(scale);
-  const room = shown && getNumberDistance(shown.max, shown.min, length, closerIndicators);
-  const factor = shown && getScaleExponent(shown.max, shown.min, length, room);
+  const room = getNumberDistance(closerIndicators);
+  const factor = shown && getScaleExponent(shown.max, shown.min, getScaleLength(scale), room);
   return [factor && withMinusSign(factor), scale.getUnitName(blockIndex)].filter(Boolean).join(' ');
 }

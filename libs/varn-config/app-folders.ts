@@ -23,7 +23,7 @@ export function appFoldersOf(facts: Facts): AppFolders {
     data,
     compiledPlugins: path.join(data, 'Compiled Plugins'),
     logs: path.join(appFolderIn(facts, logBase), 'Logs'),
-    engineLogs: engineBase && path.join(engineBase, kMaker, 'Zorbel', 'Logs'),
+    engineLogs: engineBase ? path.join(engineBase, kMaker, 'Zorbel', 'Logs') : undefined,
   };
 }
 

@@ -29,7 +29,7 @@ describe('the folders of the program', () => {
     ],
     [
       'Windows without ProgramData',
-      factsOf('win32', { ...windows, ProgramData: undefined }),
+      factsOf('win32', { ...windows, ProgramData: '' }),
       'C:\\Users\\ann\\AppData\\Local\\Brennick\\Varnel Tarvix',
       'C:\\now\\Testing~~\\Brennick\\Varnel Tarvix\\Logs',
       undefined,

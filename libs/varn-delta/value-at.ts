@@ -6,6 +6,7 @@ import { scaleUnitsToPrefixedUnits } from 'libs/range-calc/units-text';
 /**
  * What a signal has at a place, in the unit shown there: its last sample until then. Nothing where it has no value; "late" while the
  * drive is busy, or the signal is being calculated: the dataset tells of new data of the signal when the value is there.
+ * What is drawn there would not do: zoomed out, these are extremes.
  */
 export function getValueAt(
   { id, dataset }: Signal,

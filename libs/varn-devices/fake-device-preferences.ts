@@ -4,6 +4,7 @@
  */
 import { getUserPreferencesStore } from 'app/user-preferences/user-preferences-store';
 import { setMockSerialPortsEnabled } from 'libs/zorbel';
+import { getDevices } from './devices';
 import { allFakeTestDevices } from './devices-interfaces';
 
 const kAllowDeviceWhitelisting = 'allow-device-whitelisting';
@@ -38,5 +39,8 @@ export const deviceClassDisabled = (name: string): boolean => read(kDisabledDevi
 export const namesOfDisabledDeviceClasses = (): string[] =>
   [...(read(kDisabledDeviceClassesPrefsKey) ?? [])].filter(([, isOff]) => isOff).map(([name]) => name);
 
-export const setDeviceClassDisabled = (name: string, isOff: boolean): void =>
+/** Holds for the next search. */
+export function updateDeviceClassDisabled(name: string, isOff: boolean): void {
   write(kDisabledDeviceClassesPrefsKey, name, isOff);
+  getDevices().setDeviceClassIncludedInSearches(name, !isOff);
+}

@@ -1,6 +1,6 @@
 /** What plug-ins get of the program: as the argument of their `features`, and by name from `require` and `import`. */
 import * as timePoints from 'app/public/device-api/time-points';
-import { kFunctionApi } from 'libs/signal-calculation-functions/function-api';
+import { kFunctionApi } from 'libs/signal-calculation-plugins/calculation-function-api';
 import * as zorbelSys from 'libs/zorbel';
 import * as zorbelEnums from 'libs/zorbel-sys/zorbel-enums';
 import { isNodeModule, standInFor } from './node-modules';

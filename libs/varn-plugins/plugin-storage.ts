@@ -18,7 +18,20 @@ export const kTestPluginsFolder = '__test__';
 /** Those that come with the program first. */
 export const getPluginPaths = (): [builtIn: Path, ofUser: Path] => pluginRoots(getHost().facts);
 
-export const getUserPluginsPath = (): Path => getPluginPaths()[1];
+let foldersAreIn: Path | undefined;
+
+/** With a folder for each kind of plug-in, for whoever is sent there. They are made once: views ask while they draw. */
+export function getUserPluginsPath(): Path {
+  const [, root] = getPluginPaths();
+  if (foldersAreIn === root) return root;
+  foldersAreIn = root;
+  try {
+    for (const name of kPluginSubfolders) getHost().makeFolder(getPath().join(root, name), 'make');
+  } catch (error) {
+    console.warn('The folders for plug-ins could not be made', error);
+  }
+  return root;
+}
 
 /** Of all files that there are. At most one for each plug-in folder. */
 export function getPluginEntryPointsInSubfolder(folder: Path, files: readonly Path[]): Path[] {

@@ -44,6 +44,7 @@ function write(file: string, text = ''): PluginDescriptor {
 }
 
 test('each plug-in folder has one entry file, named as the folder', async () => {
+  expect(fs.readdirSync(getUserPluginsPath()).toSorted()).toEqual(['Calculations', 'Devices', 'Stimulator Waveforms']);
   const files = [
     'Devices/MyDevice/mydevice.ts',
     'Devices/MyDevice/helper.ts',

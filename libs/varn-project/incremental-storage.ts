@@ -73,11 +73,11 @@ export class QelStreamIncrementalStorage {
   clearIncrementalStream(_name = ''): void {
     this.keepUnreadLines();
     this.stream.setStreamSizeBytes(0);
-    this.resetToStartOfStream();
+    this.__resetToStartOfStream();
   }
 
   /** The lines are about to be read anew. */
-  resetToStartOfStream(): void {
+  __resetToStartOfStream(): void {
     this.stream.seek(0, 0);
     this.context = new PersistenceContextImpl();
   }

@@ -1,8 +1,13 @@
+import { createDeserialize } from 'libs/persistence/load';
+import { PersistenceContextImpl } from 'libs/persistence/persistence-context';
+import { registerProjectPlugin } from 'libs/persistence/read-write';
+import { createSerialize } from 'libs/persistence/save';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { getHost } from 'shell/host/current-host';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ProjectImpl } from './project-impl';
 import type { ProjectModel, ProjectModelProvider } from './project-model';
+import { ProjectModels } from './project-models';
 import { openTestWindow } from './testing/test-window';
 
 const { setServices, reports } = openTestWindow();
@@ -79,4 +84,24 @@ test('a model learns of an action before those with a lower priority, and may ma
   project.onAction({ type: 'ImportFileAction', recording: {} }, { type: 'do' });
   project.onEvent({ type: 'ActiveItemDidClose', data: undefined });
   expect(calls).toEqual(['chart', 'plain', 'low', 'true']);
+});
+
+test('a model that cannot be read is missing, and written back as it was, but no project opens without its recordings', () => {
+  setServices({ models: [] });
+  const project = new ProjectImpl(path);
+  registerProjectPlugin('Test-Presets', {
+    read: () => {
+      throw new Error('no sound');
+    },
+    write: () => ({}),
+  });
+  const record = (id: string) => ({
+    version: 3,
+    _persistedItems: [{ id, model: { _typeId_: 'Test-Presets', presets: ['tone'] } }],
+  });
+  const context = new PersistenceContextImpl();
+  const read = (id: string) => ProjectModels.read(project, record(id), createDeserialize(context));
+  expect(read('Presets').write(createSerialize(context))).toEqual(record('Presets'));
+  expect(reports).toEqual([expect.stringContaining("The 'Presets' feature is missing")]);
+  expect(() => read('DeviceRecording')).toThrow('no sound');
 });

@@ -4,6 +4,7 @@ import { getProjectPluginReadWrite } from 'libs/persistence/read-write';
 import { type Serialize, varnPreSerialize } from 'libs/persistence/save';
 import { getServicesAccess } from 'libs/service-api/services';
 import {
+  doHandleError,
   getErrorObject,
   type HowToHandle,
   handleError,
@@ -13,6 +14,7 @@ import {
 import { log } from 'libs/varn-log/log';
 import { action, computed, observableShallow, reaction } from 'mobx';
 import { z } from 'zod';
+import { kDeviceRecordingId } from './known-models';
 import type { ActionPhase, ProjectEvent, RecordingAction } from './project-events';
 import type { FullProject } from './project-interfaces';
 import type { ProjectModel, ProjectModelProvider } from './project-model';
@@ -219,16 +221,18 @@ export class ProjectModels {
   }
 }
 
+/** What cannot be read, as that of a later version, stays as it was stored. */
 function readEntry(id: string, record: unknown, project: FullProject, deserialize: Deserialize): ModelEntry {
   const typeId = (record as ProjectModel | null)?._typeId_;
   const reader = typeId === undefined ? undefined : getProjectPluginReadWrite(typeId);
-  if (reader) return { id, model: reader.read(project, record, deserialize) as ProjectModel };
   try {
-    return { id, model: deserialize<ProjectModel>(record) };
-  } catch (error) {
-    log(
-      `The project model ${id} is kept as it was stored, since it could not be read: ${getErrorObject(error).message}`,
-    );
+    return { id, model: (reader ? reader.read(project, record, deserialize) : deserialize(record)) as ProjectModel };
+  } catch (thrown) {
+    // A project without its recordings would take their files for strangers.
+    if (id === kDeviceRecordingId) throw thrown;
+    const error = getErrorObject(thrown);
+    log(`The project model ${id} is kept as it was stored, since it could not be read: ${error.message}`);
+    doHandleError(error, unreadable(id));
     return { id, unreadRecord: record };
   }
 }
@@ -251,6 +255,14 @@ const create = ({ id, model }: Present, project: FullProject): void =>
 
 const creationTrouble = (id: string): HowToHandle =>
   trouble(`The '${id}' feature is not working`, `creating the project model ${id}`);
+
+const unreadable = (id: string): HowToHandle => ({
+  type: 'notify and log',
+  id: kProjectErrorNotificationId,
+  title: `The '${id}' feature is missing`,
+  errorMessage: () =>
+    'What the project has stored for it cannot be read. It stays in the project as it is, and the rest can be used.',
+});
 
 const eventTrouble = (id: string, event: ProjectEvent): HowToHandle =>
   trouble(

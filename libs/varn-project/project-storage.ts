@@ -18,6 +18,7 @@ import {
   kAuditHistoryStreamName,
   kDepartedStreamName,
   kLegacyHistoryStreamName,
+  kPlacesStreamName,
   kSnapshotStreamName,
   kToldStreamName,
   kWishedNamesStreamName,
@@ -86,6 +87,17 @@ export class ProjectStorage {
 
   readDepartedIds(): string[] {
     return this.readIds(kDepartedStreamName);
+  }
+
+  /** By the ids of recordings that go on beside their own places, the ids of their files. */
+  async writePlaces(places: Readonly<Record<string, string>>): Promise<void> {
+    if (JSON.stringify(places) !== JSON.stringify(this.readPlaces())) {
+      await this.writeText(kPlacesStreamName, JSON.stringify(places));
+    }
+  }
+
+  readPlaces(): Record<string, string> {
+    return z.record(z.string(), z.string()).catch({}).parse(this.readJson(kPlacesStreamName));
   }
 
   /** Of recordings in the project's folder that are not in the project. */

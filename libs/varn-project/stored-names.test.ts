@@ -51,6 +51,7 @@ test('what stands in stored projects stays', () => {
       "snapshot-position",
       "departed",
       "told",
+      "places",
       "wished-names",
     ]
   `);

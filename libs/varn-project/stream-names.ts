@@ -13,5 +13,7 @@ export const kSnapshotPositionStreamName = 'snapshot-position';
 export const kDepartedStreamName = 'departed';
 /** Of a project: the ids of recordings that lie in its folder and are not in it, as the user was told. */
 export const kToldStreamName = 'told';
+/** Of a project: recordings whose own places other programs have taken, with those where they go on. */
+export const kPlacesStreamName = 'places';
 /** Of a project: the names that recordings were given and that their files do not have yet. */
 export const kWishedNamesStreamName = 'wished-names';

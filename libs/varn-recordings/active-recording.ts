@@ -18,10 +18,6 @@ export const getShownRecording = (
   project: Pick<FullProject, 'anyActiveChartView'> | undefined,
 ): Recording | undefined => project?.anyActiveChartView?.recording as Recording | undefined;
 
-/** It has been stopped for a new one, which is on its way: "Start" means that one. */
-export const isBeingLeft = ({ isBeingStopped }: Recording): boolean =>
-  isBeingStopped && getProject()?.recordingInTheMaking !== undefined;
-
 /** Another one that goes on sampling with a unit of this one. A unit that is switched off here is not missed. */
 export function findUserOfUnits({ deviceManager }: Recording): Recording | undefined {
   if (deviceManager.isSamplingAvailable) return undefined;
@@ -31,8 +27,21 @@ export function findUserOfUnits({ deviceManager }: Recording): Recording | undef
   );
 }
 
-/** A new one that is still on its way starts as soon as it is there: "Stop" means that one. */
-export const isStartWaiting = (): boolean => getComing()?.startPressedAt !== undefined;
+/**
+ * What "Start" and "Stop", the one button and the one key, do at this moment. The next recording is a new one that is still on its
+ * way: it starts as soon as it is there, unless the start is taken back.
+ */
+type MeaningOfStart = 'starts' | 'stops' | 'starts the next one' | 'takes back the start';
+
+export function whatStartDoes(shown: Recording | undefined): MeaningOfStart {
+  const coming = getComing();
+  if (shown?.isSampling && !(shown.isBeingStopped && coming)) return 'stops';
+  if (!coming) return 'starts';
+  return coming.startPressedAt === undefined ? 'starts the next one' : 'takes back the start';
+}
+
+/** Whether they say "Stop". */
+export const isStop = (meaning: MeaningOfStart): boolean => meaning === 'stops' || meaning === 'takes back the start';
 
 function getComing(): ComingRecording | undefined {
   const newest = getProject()?.newestRecording;
@@ -41,23 +50,31 @@ function getComing(): ComingRecording | undefined {
 
 /** In milliseconds since 1970. */
 let stoppedAt = 0;
+let turnedAt = 0;
+
+/** The program shows another recording by itself. Who has pressed before, in front of a busy window, did not mean that one. */
+export function noteTurn(): void {
+  turnedAt = Date.now();
+}
 
 /**
  * "Start" and "Stop" of the recording that is shown. Who has just asked for a new one starts that as soon as it is there, or nothing
  * when it cannot be made. Who presses "Stop" again, be it in front of a window that hangs, starts nothing, least of all a stimulus.
  * A start that cannot be carried out says why.
+ * So no button for it is disabled by `canSample`, which is as old as the last look at the hardware.
  */
 export async function startOrStop(
   shown: Recording | undefined,
   toggle: (recording: Recording) => unknown,
   pressedAt = Date.now(),
 ): Promise<void> {
+  if (pressedAt < turnedAt) return;
   const coming = getComing();
-  const mayStop = shown?.isSampling && !isBeingLeft(shown);
-  if (mayStop || isStartWaiting()) {
+  const meaning = whatStartDoes(shown);
+  if (isStop(meaning)) {
     stoppedAt = Date.now();
     setStartPressed(coming, undefined);
-    if (mayStop) toggle(shown);
+    if (shown && meaning === 'stops') toggle(shown);
     return;
   }
   if (pressedAt < stoppedAt) return;

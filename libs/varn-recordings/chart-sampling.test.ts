@@ -27,10 +27,12 @@ test('each frame is told once while blocks fill, also after a stop that came bef
   vi.useRealTimers();
 });
 
-test('where frames take long, most of the time is left to the data', () => {
+test.each([
+  ['each frame is drawn while it takes no longer than it has', 12, 75, 75],
+  ['where frames take long, most of the time is left to the data', 40, 5, 12],
+])('%s', (_, frameMs, fewest, most) => {
   vi.useFakeTimers();
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw, 16));
-  const frameMs = 40;
   const onRecordingUpdate = vi.fn();
   const sampling = new ChartSampling({ isSampling: true, setSamplingAsync: async () => {} }, { onRecordingUpdate });
   const { now } = performance;
@@ -41,7 +43,8 @@ test('where frames take long, most of the time is left to the data', () => {
   });
   sampling.onRecordingStarted();
   vi.advanceTimersByTime(1200);
-  expect(onRecordingUpdate.mock.calls.length).toBeLessThan(12);
+  expect(onRecordingUpdate.mock.calls.length).toBeGreaterThanOrEqual(fewest);
+  expect(onRecordingUpdate.mock.calls.length).toBeLessThanOrEqual(most);
   sampling.onRecordingStopped();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();

@@ -4,7 +4,8 @@ import type { SamplingEventsListener } from './recording-interfaces';
 const kSlowPeriodMs = 50;
 const kVerySlowPeriodMs = 500;
 /** Still looks like movement. Where the processor is so busy, more frames would only keep the page from its data. */
-const kLongestPauseMs = 120;
+const kLongestPauseMs = 100;
+/** What a frame has on a usual display. */
 const kFrameMs = 16;
 
 type UpdateTarget = Pick<
@@ -19,8 +20,7 @@ interface SampledRecording {
 
 /**
  * Tells its target of every frame while blocks are filling, and of some frames twice: for work that need not be done often.
- * Where a frame takes a fifth of its time or more, as without a graphics card, others are left out: the processor is needed for
- * the data.
+ * Where one takes longer than it has, as without a graphics card, others are left out: the processor is needed for the data.
  */
 export class ChartSampling {
   /** A stop is under way: what is drawn stands still until it has ended. */
@@ -68,7 +68,7 @@ export class ChartSampling {
 
   /** The browser works for each frame that is asked for, also when nothing is drawn in it, so pauses are left to a timer. */
   private askForNext(): void {
-    const pauseMs = Math.min(5 * this.frameMs, kLongestPauseMs) - kFrameMs;
+    const pauseMs = Math.min(5 * (this.frameMs - kFrameMs), kLongestPauseMs);
     const ask = () => {
       this.nextFrame = requestTimeout(this.update);
     };

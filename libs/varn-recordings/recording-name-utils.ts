@@ -21,6 +21,7 @@ const kLongestName = 200;
 
 const { basename, dirname, extname, join } = pathRulesOf('linux');
 
+/** That of the file, which may get its name late. What the user sees is `nameOfRecording`. */
 export const nameFromRecordingId = (recordingId: string): string => basename(recordingId, extname(recordingId));
 
 /** Why no file can have the name, in words for the user. */

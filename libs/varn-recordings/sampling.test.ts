@@ -209,13 +209,14 @@ test('a recording that is closed before its start is answered leaves no run behi
   await during(other.dispose());
 });
 
-test('requests that are repeated are one, and a stop reaches the engine when the session has given up', async () => {
+test('a repeated start ends at once, a repeated stop with the first, which reaches the engine also when the session has given up', async () => {
   const recording = await newRecording(engine, hardware);
   const { sessionRecording: session } = recording;
   const ask = vi.spyOn(recording.zorbelRecording!, 'setSampling');
   expect(() => session.stopSampling()).toThrow('Current status: 1');
   const start = recording.setSampling(true);
-  expect(session.setSampling(true)).toBe(start);
+  await session.setSampling(true);
+  expect(session.isSampling).toBe(false);
   expect(() => session.startSampling()).toThrow('Current status: 2');
   await during(start);
   await engine.clock.advance(1);
@@ -223,7 +224,9 @@ test('requests that are repeated are one, and a stop reaches the engine when the
 
   session.onSamplingCancelled();
   expect([session.idle, recording.isSampling]).toEqual([true, true]);
-  await during(session.stopSampling());
+  const stop = session.stopSampling();
+  expect(session.setSampling(false)).toBe(stop);
+  await during(stop);
   expect([recording.isSampling, ask.mock.lastCall?.[0]]).toEqual([false, false]);
   await during(recording.dispose());
 });

@@ -79,6 +79,10 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
   get isSampling(): boolean {
     return this.status === SamplingStatus.Sampling;
   }
+  /** The first samples are still to come. */
+  get isPreparing(): boolean {
+    return this.samplingState === SamplingState.kPreparing;
+  }
   get idle(): boolean {
     return this.status === SamplingStatus.Idle;
   }
@@ -115,13 +119,14 @@ export class SessionRecording extends SamplingErrors<SessionOwner> {
     return this.setSampling(false);
   }
 
-  /** Never fails: what goes wrong is shown to the user. A request repeated is one request. */
+  /** Never fails: what goes wrong is shown to the user. A repeated start ends at once, a repeated stop with the first. */
   setSampling(startSampling: boolean, recordMode?: RecordMode): Promise<void> {
     const isRepeated = (startSampling ? kStartedStates : kStoppedStates).includes(this.samplingState);
     // The session may have ended a run that the engine has not.
     const isOverdue = !startSampling && this.samplingState === SamplingState.kIdle && this.engineMaySample;
     if (isRepeated && !isOverdue) {
-      return this.requests.findLast(({ isStart }) => isStart === startSampling)?.done ?? Promise.resolve();
+      const stop = startSampling ? undefined : this.requests.findLast(({ isStart }) => !isStart);
+      return stop?.done ?? Promise.resolve();
     }
     this.setState(startSampling ? SamplingState.kStartSamplingRequested : SamplingState.kStopSamplingRequested);
     const request = new SamplingRequest(startSampling);

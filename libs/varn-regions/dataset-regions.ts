@@ -25,6 +25,10 @@ import { RegionSchema } from './region-persist';
 import { generateRegionId, IRegionProviderFactory, kNoType, type RegionProvider } from './regions-interfaces';
 import { shiftRegion } from './shift-tick-pos';
 
+export { shiftTickPosAfterDeletedRange } from 'libs/chart-dataset/deleted-range';
+export { CreateRegionFromSelectionAction, DeleteRegionAction, SetActiveRegionAction } from './dataset-regions-actions';
+export { shiftTickPos } from './shift-tick-pos';
+
 /** Stored numbers: never change one. */
 export enum DatasetRegionsVersions {
   First = 1,
@@ -133,7 +137,8 @@ export class DatasetRegions implements RegionsOfDataset {
   }
   write(): z.infer<typeof DatasetRegionsSchema> {
     const { typesInUse } = this;
-    const leftOut = Object.entries(this.leftOut).filter(([, ids]) => ids.length > 0);
+    // Also what came for generators that this project lacks: the recording may go back to one that has them.
+    const leftOut = Object.entries({ ...this.storedLeftOut, ...this.leftOut }).filter(([, ids]) => ids.length > 0);
     return {
       items: this.items.map(region => region.write()),
       currentRegionId: this.currentRegionId,

@@ -309,8 +309,8 @@ export class ChannelsRegions implements InteractiveRegions {
   }
 
   /**
-   * Any region is dragged by its edges, but only the active one as a whole: in the others the pointer selects. The bar of the active
-   * one comes before all that lies under it.
+   * Any region has edges and a middle, but only the active one moves as a whole: in the others the lanes select. The bar of the
+   * active one comes before all that lies under it.
    */
   findRegionDragHandle(x: number, y: LanesY): DraggingRegion | undefined {
     const active = this.regions.currentRegion?.editable;
@@ -319,7 +319,7 @@ export class ChannelsRegions implements InteractiveRegions {
     const region = this.getAnyRegionAt(x, y)?.editable;
     const closest = region && this.getHandle(region, x);
     if (closest && closest.type !== 'gripper') return closest;
-    return active && this.getRegionsAt(x, y).includes(active) ? ofActive : undefined;
+    return active && this.getRegionsAt(x, y).includes(active) ? ofActive : closest;
   }
   private getHandle(region: Region, x: number): DraggingRegion | undefined {
     const hit = this.getXOffsetWithinRegionHandle(region, x);

@@ -9,6 +9,7 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import { z } from 'zod';
+import type { DatasetRegions } from './dataset-regions';
 import { getDatasetRegions } from './dataset-regions-access';
 import type { Region } from './region';
 import { kNoType } from './regions-interfaces';
@@ -40,7 +41,9 @@ abstract class RegionRecordingUserAction<Inputs extends OnRegion> extends Record
 
   protected moveRegion(change: (region: Region) => void): void {
     const { region } = this;
-    getDatasetRegions(region.dataset).updateRegionPosition(region, () => change(region));
+    const regions: DatasetRegions | undefined = getDatasetRegions(region.dataset);
+    if (regions) regions.updateRegionPosition(region, () => change(region));
+    else change(region); // a copy of a dataset may have no collection
   }
 }
 

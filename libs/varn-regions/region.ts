@@ -110,13 +110,15 @@ export class Region extends ReadonlyRegion {
     return new Region(new RegionPersistState({ ...stored, signalSet: SignalSet.read(stored.signalSet) }));
   }
   write(): StoredRegion {
-    const parts = partsOf(this.state);
+    const { id, typeId, annotationId, ...parts } = partsOf(this.state);
     return {
-      ...parts,
+      id,
+      ...(typeId !== undefined && { typeId }),
       leftTickPos: writeTickPosition(parts.leftTickPos),
       rightTickPos: writeTickPosition(parts.rightTickPos),
       tags: [...parts.tags],
       signalSet: parts.signalSet.write(),
+      ...(annotationId !== undefined && { annotationId }),
       version: RegionVersions.Latest,
     };
   }

@@ -84,20 +84,3 @@ export class RegionsOfSignals {
     }
   }
 }
-
-/**
- * For signals that a step calculates into a lane: a region that has all that the lane showed, and is drawn over the whole of it,
- * has them as well.
- */
-export const extendRegionsOver = action(
-  (dataset: Dataset, shownBefore: readonly SignalId[], added: readonly Signal[]) => {
-    if (shownBefore.length === 0 || added.length === 0) return;
-    for (const region of getDatasetRegions(dataset).items) {
-      const { specificIds } = region.signalSet;
-      if (!specificIds || !shownBefore.every(id => region.signalSet.has(id))) continue;
-      const signalSet = new SignalSet([...specificIds, ...added.map(({ id }) => id)]);
-      signalSet.syncWithDataset(dataset);
-      region.setSignalSet(signalSet);
-    }
-  },
-);

@@ -229,7 +229,11 @@ describe('the collection', () => {
       expect(JSON.parse(JSON.stringify(DatasetRegions.read(stored).write()))).toEqual(record);
     }
     const untyped = Region.read(RegionSchema.parse({ ...record.items[0], typeId: undefined }));
-    expect([untyped.typeId, 'typeId' in JSON.parse(JSON.stringify(untyped.write()))]).toEqual([kNoType, false]);
+    expect([untyped.typeId, 'typeId' in untyped.write()]).toEqual([kNoType, false]);
+  });
+  it('keeps what is left out for generators of another project', () => {
+    const leftOut = { Epochs: ['0:0', '0:30'] };
+    expect(DatasetRegions.read({ ...regions.write(), leftOut }).write()).toMatchObject({ leftOut });
   });
   const toFirstVersion = ({ version: _, ...state }: object & { version?: number }) => ({ state, version: 1 });
 
@@ -274,6 +278,13 @@ describe('the collection', () => {
       'RegionPositionPostChange 1:100 to 1:500',
       'RegionDeleted 1:100 to 1:500',
     ]);
+  });
+
+  it('is not needed to move a region of a dataset that has none', () => {
+    const region = chart.addRegion('a', at(0, 100), at(0, 500));
+    region.setDependencies(Object.create(chart.dataset, { regions: { value: undefined } }));
+    region.uaMoveRegion(at(1, 100), at(1, 500));
+    expect(place(region)).toBe('1:100 to 1:500');
   });
 
   it('follows deleted data, and comes back with them', () => {
@@ -425,6 +436,23 @@ describe('in the lanes', () => {
       '0:0 to 0:1000',
       '0:300 to 0:800',
     ]);
+  });
+
+  it('a click selects its point also where a region takes the press, and leaves the sidebar to the active one', () => {
+    const { lanes, laneRegions, addRegion, activeProperties } = chart;
+    addRegion('other', at(0, 1200), at(0, 1500));
+    addRegion('active', at(0, 400), at(0, 900));
+    const y = lanes.lanes[0]!.internalTopPixel + 50;
+    const shown = activeProperties.id;
+    for (const x of [50, 65, 42, 121]) {
+      lanes.beginDrag(x, y);
+      lanes.endDrag({ x, y });
+      expect([lanes.selection?.leftTickPos.offsetInBlock, lanes.selection?.rightTickPos.offsetInBlock]).toEqual(
+        [x * 10, x * 10], //
+      );
+      expect([regions.currentRegionId, activeProperties.id]).toEqual(['active', shown]);
+    }
+    expect(laneRegions.beginDrag(135, y), 'the lanes decide that it selects there').toBe('channels-regions-gripper');
   });
 
   it('a region that is dragged into a block with another rate lasts as long as before', () => {

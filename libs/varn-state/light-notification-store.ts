@@ -32,21 +32,27 @@ export class LightNotificationStore {
     height?: number,
     keepOpen?: 'Keep Open',
   ): void {
+    // Shown again, it still goes when it would have gone.
+    if (keepOpen || id !== this.currentNotificationId) this.endTimer();
     this.currentNotificationId = id;
     this.data = data;
     this.showCloseButton = showCloseButton;
     this.notificationHeight = height;
-    // Shown again, it has its whole time again.
-    clearTimeout(this.timer);
-    if (keepOpen !== 'Keep Open') this.timer = setTimeout(() => this.clearNotification(id), kTimeout);
+    if (keepOpen !== 'Keep Open') this.timer ??= setTimeout(() => this.clearNotification(id), kTimeout);
   }
 
   @action clearNotification(id: string): void {
     if (this.currentNotificationId !== id) return;
+    this.endTimer();
     this.currentNotificationId = undefined;
     this.data = undefined;
     this.notificationHeight = undefined;
     this.showCloseButton = true;
+  }
+
+  private endTimer(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
   }
 
   getCurrentNotification(services: readonly DeclaresLightNotifications[]): LightNotification | undefined {
@@ -63,3 +69,10 @@ export function getLightNotificationStore(): LightNotificationStore {
   store ??= new LightNotificationStore();
   return store;
 }
+
+/** Why a command has done nothing. However often it is given, the reason stays long enough to be read. */
+export const tellThatNothingHappened = action((id: string, title: string, message: string): void => {
+  const notifications = getLightNotificationStore();
+  notifications.clearNotification(id);
+  notifications.showNotification(id, { title, message, notificationIntent: 'warning', icon: 'vki-warning' }, false);
+});

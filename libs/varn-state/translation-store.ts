@@ -2,6 +2,7 @@
 import { getTranslations } from 'app/translations/translations';
 import { type LanguageCode, setTranslationSource, type TranslationTable } from 'libs/localisation/translations';
 
+/** That of pages: the main process and the engine's service speak English. Nothing but tests sets another one yet. */
 let language: LanguageCode = 'en';
 let translations: TranslationTable | undefined;
 

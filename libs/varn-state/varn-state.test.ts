@@ -16,7 +16,7 @@ import type { Shell } from 'shell/page/shell';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ActiveProperties } from './active-properties';
 import { getAppModalAccess, usePopupOpen } from './app-modal-access';
-import { getLightNotificationStore } from './light-notification-store';
+import { getLightNotificationStore, tellThatNothingHappened } from './light-notification-store';
 import { MinimalUIStore } from './minimal-ui-store';
 import { setMinimalUIStore } from './minimal-ui-store-access';
 import {
@@ -264,11 +264,21 @@ test('a light notification goes after a while, unless it is kept open', () => {
   expect([shown(15_000), shown(5000), light.showCloseButton]).toEqual(['b', undefined, true]);
   light.showNotification('a');
   expect(shown(15_000)).toBe('a');
+  light.showNotification('a'); // again, within its time
+  expect([shown(4999), shown(1)]).toEqual(['a', undefined]);
   light.showNotification('a');
-  expect(shown(15_000)).toBe('a');
   light.showNotification('a', {}, true, undefined, 'Keep Open');
   expect(shown(60_000)).toBe('a');
+  light.showNotification('a');
+  expect([shown(19_999), shown(1)]).toEqual(['a', undefined]);
 
+  const tell = () => tellThatNothingHappened('nothing', 'Nothing was done', 'Because');
+  tell();
+  expect(shown(15_000)).toBe('nothing');
+  tell();
+  expect([shown(19_999), shown(1)]).toEqual(['nothing', undefined]);
+
+  light.showNotification('a');
   const component = () => null;
   expect(light.getCurrentNotification([{}, { lightNotifications: [{ id: 'a', component }] }])).toEqual({
     id: 'a',

@@ -12,6 +12,7 @@ import { kFinishWaitLengthMs } from './varn-task-manager-timing';
 
 export { createIndeterminateTask, ErrorTask, IndeterminateTask } from './task-sources';
 export { VarnTask } from './varn-task';
+export { kFinishWaitLengthMs, kMinimumTaskLengthMs, kPollingFrequencyMs } from './varn-task-manager-timing';
 
 /** While a task runs, closing the project or the program asks first; one that blocks holds it up. */
 @is(IBusyActivity)

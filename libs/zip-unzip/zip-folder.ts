@@ -1,7 +1,4 @@
-/**
- * Folders as archives: one uncompressed entry for each file, named by its path in the folder. Archives are unpacked by the
- * host's `readZip`.
- */
+/** Folders as archives: one uncompressed entry for each file, named by its path in the folder. */
 
 import { getPath } from 'libs/file-utility/path';
 import { writeWholeFile } from 'libs/file-utility/write-whole-file';
@@ -59,3 +56,12 @@ export async function doZip(
     return { status: 'fail', err: getErrorObject(error) };
   }
 }
+
+/** The folder, not there yet or empty, gets the files when all are unpacked. A cancelled run leaves none of them. */
+export const doUnzip = (
+  sourceFile: Path,
+  targetPath: Path,
+  /** Gets the written share of the present entry, the number of entries, and how many of them were begun. */
+  progressCallback?: (entryProgress: number, entries: number, entriesRead: number) => void,
+  isCancelled: () => boolean = () => false,
+): Promise<void> => getHost().readZip(sourceFile, targetPath, { progress: progressCallback, cancelled: isCancelled });

@@ -101,12 +101,14 @@ export class ZorbelProjectImpl {
     this.projectSys.addNewUnit(unitPrefix, unitName);
   }
 
+  /** `place`: the id of the file in which the recording went on beside its own place when the program was killed. */
   openRootFileStorage(
     recordingId: string,
     mode: QelStorageSysMode,
     options = QelLockBytesFlags.kQelLB_Default,
+    place?: string,
   ): RootStorageSys {
-    const storage = this.projectSys.openRootFileStorage(recordingId, mode, options);
+    const storage = this.projectSys.openRootFileStorage(recordingId, mode, options, place);
     addRefQelStorageSys(storage, recordingId);
     return storage;
   }

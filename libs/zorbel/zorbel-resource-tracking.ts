@@ -16,6 +16,9 @@ export interface ZorbelResource {
   readonly stacks: string[];
 }
 
+/** Device proxies keep nothing alive, and their holders just drop them. */
+const kUncountedType = 'IDeviceProxySys';
+
 export class ZorbelResourceTracker {
   readonly resources = new Map<string, ZorbelResource>();
   /** An object may be handed out over and over for hours, always from the same few places: each stack is kept once. */
@@ -26,6 +29,7 @@ export class ZorbelResourceTracker {
   }
 
   addRef(id: string, type: string): void {
+    if (type === kUncountedType) return;
     const key = this.makeId(id, type);
     const resource = this.resources.get(key) ?? { id, type, numRefs: 0, maxRefs: 0, stacks: [] };
     const stack = this.captureStack();
@@ -94,7 +98,6 @@ export function addRefQelStorageSys(storage: RootStorageSys, recordingId: string
   }
 }
 
-/** The device proxies that it hands out are not counted: they keep nothing alive, and their holders just drop them. */
 export function proxyDeviceManagerSys(recordingId: string, deviceManager: DeviceManagerSys): void {
   countUntilReleased(deviceManager, recordingId, 'IDeviceManagerSys');
 }

@@ -53,6 +53,7 @@ it('counts everything that it hands out until that is given back', async () => {
   const devices = [recording.getDeviceManagerSys()!, recording.getRecordingSys().getDeviceManagerSys()!];
   const stream = rootStorage.openStream('snapshot');
   const second = project.getZorbelRecording(id)!;
+  gZorbelResourceTracker.addRef('Q4-0001', 'IDeviceProxySys'); // keeps nothing alive
   expect(held()).toEqual({
     [`ZorbelProject - ${engine.folder}`]: 1,
     [`IQelStorage - ${id}`]: 1,

@@ -22,12 +22,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import { getLivePlace, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
-import {
-  kAnotherIsRecorded,
-  kOnlyMonitored,
-  tellThatNothingWasMarked,
-  whyThereIsNoPlace,
-} from 'services/annotation/nothing-marked';
+import { tellThatNothingWasMarked, whyNowHasNoPlace } from 'services/annotation/nothing-marked';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';
@@ -154,13 +149,14 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     data: PresetAnnotationData,
     pressedAt: number | undefined,
   ): TickPosition | string | undefined {
-    if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? whyThereIsNoPlace(recording);
-    if (getProjectAnnotationsModel(this.project)?.isAnotherRecorded) return kAnotherIsRecorded;
+    const isAnotherRecorded = getProjectAnnotationsModel(this.project)?.isAnotherRecorded ?? false;
+    const refusal = whyNowHasNoPlace(recording, isAnotherRecorded);
+    if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? refusal;
     const selection = getChartView(recording)?.main.shownSelection;
     const place = selection && annotationTickPosFromSelection(selection);
-    if (recording.isSampling && (!place || place.blockIndex === recording.dataset.datasetSys.samplingBlockIndex)) {
-      return kOnlyMonitored;
-    }
+    // Former data can be marked while others are only monitored.
+    const isInFormerData = place && place.blockIndex !== recording.dataset.datasetSys.samplingBlockIndex;
+    if (refusal !== undefined && (isAnotherRecorded || !isInFormerData)) return refusal;
     return place && !this.isThere(place, recording, data) ? place : undefined;
   }
 

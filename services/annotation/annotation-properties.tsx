@@ -165,7 +165,10 @@ const TimeField = observer(function TimeField({ state, annotation }: RowProps & 
         error={message}
         disabled={!annotation.canBeMoved}
         ariaLabel={localise('annotation-properties.time', 'Time from the start of the block')}
-        onChange={seconds => canStillChange(annotation) && state.setTime(seconds, annotation)}
+        onChange={seconds => {
+          if (canStillChange(annotation)) state.setTime(seconds, annotation);
+          return state.timeInputValidity.message;
+        }}
       />
     </Row>
   );

@@ -20,13 +20,7 @@ import { getChartViewAccess } from 'services/chart/models/chart-view-access';
 import { recordingsOf } from 'services/device-recording/recordings-of';
 import { kEditAnnotationControlDataKey } from './annotation-interfaces';
 import { AnnotationsListModel, findSidebarRecording } from './annotations-list-model';
-import {
-  kAnotherIsRecorded,
-  kOnlyMonitored,
-  kSignalHasNoData,
-  tellThatNothingWasMarked,
-  whyThereIsNoPlace,
-} from './nothing-marked';
+import { kSignalHasNoData, tellThatNothingWasMarked, whyNowHasNoPlace } from './nothing-marked';
 
 export const kDefaultAnnotationColorIndex = kDefaultColorSelectorIndex;
 /** Milliseconds between two annotations that a key adds. */
@@ -193,12 +187,8 @@ export class AnnotationsProjectModel
 
   /** Why what happens now cannot be marked, while anything is sampled. */
   get refusal(): string | undefined {
-    const { recording } = this;
     if (this.canAdd) return undefined;
-    if (this.isAnotherRecorded) return kAnotherIsRecorded;
-    if (!recording?.isSampling) return undefined;
-    if (!recording.isRecording) return kOnlyMonitored;
-    return this.isRecordingData ? kSignalHasNoData : whyThereIsNoPlace(recording);
+    return this.isRecordingData ? kSignalHasNoData : whyNowHasNoPlace(this.recording, this.isAnotherRecorded);
   }
 
   /** In what is being recorded. Answers its id. */
@@ -207,7 +197,8 @@ export class AnnotationsProjectModel
     const recording = recordingId === undefined ? this.recording : this.find(recordingId);
     const annotations = getAnnotations(recording?.dataset);
     const place = recording && getLivePlace(recording, pressedAt);
-    if (recording?.isRecording && !place) tellThatNothingWasMarked(whyThereIsNoPlace(recording));
+    const refusal = place ? undefined : whyNowHasNoPlace(recording, false);
+    if (refusal !== undefined) tellThatNothingWasMarked(refusal);
     if (!annotations || !place) return undefined;
     const signalSet = getSignalSetFromAnnotationDropdownOption(recording.dataset, signalOption);
     annotations.uaCreateAtEnd(place, signalSet, name, colorIndex);

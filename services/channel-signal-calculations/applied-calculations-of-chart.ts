@@ -2,7 +2,7 @@ import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import type { IdOf } from 'libs/utility/id-of';
 import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { requireChartView } from 'libs/varn-channels/chart-view-access';
-import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/built-in-extensions';
 import type { AppliedCalculations } from './applied-calculations';
 
 /** Under which each list of channels carries them. */

@@ -14,7 +14,7 @@ import { getCalculationFunctionsCollection } from 'libs/signal-calculation-funct
 import { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';
 import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { openSmallChart } from 'libs/varn-channels/testing/small-chart';
-import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalCalculationsExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { createSimpleCalculation } from 'services/project-readouts/create-simple-calculation';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -77,7 +77,7 @@ test('a region on an output that was removed gets no other signal in its place',
   expect(region.signalSet.names).toEqual([]);
 });
 
-test('a region over all that a lane shows has what is calculated into it later, until that is undone', async () => {
+test('what is calculated into a lane changes no region, nor does its undo', async () => {
   const { apply, channels, dataset, history } = await openWithFilter();
   const regions = getDatasetRegions(dataset);
   const [start, end] = [100, 200].map(offsetInBlock => ({ blockIndex: 0, offsetInBlock }));
@@ -86,15 +86,11 @@ test('a region over all that a lane shows has what is calculated into it later, 
   regions.createRegion('source', start!, end!, SignalSet.create(dataset, [source!.id]));
   const names = () => regions.items.map(({ signalSet }) => signalSet.names);
   const before = [['ECG', 'ECG low-pass'], ['ECG']];
-  const after = [['ECG', 'ECG low-pass', 'ECG derivative'], ['ECG']];
   await apply('Derivative');
-  expect(names()).toEqual(after);
+  expect(names()).toEqual(before);
   await history.undo();
   await engine.settle();
   expect(names()).toEqual(before);
-  await history.redo();
-  await engine.settle();
-  expect(names()).toEqual(after);
 });
 
 test('a lane has its scale back when the signal goes to which it has fitted itself', async () => {

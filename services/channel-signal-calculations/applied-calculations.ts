@@ -1,4 +1,4 @@
-import type { AppliedCalculations as CalculationsOfChannels } from 'libs/applied-signal-calculation/applied-calculations-access';
+import type { AppliedCalculations as CalculationsOfChannels } from 'libs/applied-signal-calculation/applied-calculation-interfaces';
 import type { RecordingOfDataset } from 'libs/chart-dataset/dataset-types';
 import { registerRecordingPlugin } from 'libs/persistence/read-write';
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';

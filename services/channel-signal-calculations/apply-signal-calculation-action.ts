@@ -6,11 +6,11 @@ import type { JsonObject } from 'libs/serialiser/model-schema';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import { type KeptScale, KeptScaleSchema, keepScale, restoreScale } from 'libs/varn-channels/kept-scale';
-import { extendRegionsOver, RegionsOfSignals } from 'libs/varn-regions/regions-of-signals';
+import { RegionsOfSignals } from 'libs/varn-regions/regions-of-signals';
 import { z } from 'zod';
 import { appliedCalculationsOfChart } from './applied-calculations-of-chart';
 import { type ApplyOperation, ApplyOperationSchema, PersistApplyCalcOperation } from './apply-operation';
@@ -77,14 +77,10 @@ export class ApplySignalCalculationAction extends RecordingUserActionV2<Recordin
 
   async do(): Promise<void> {
     const { dataset } = this.getRecording();
-    const lane = this.operation.findChannel(appliedCalculationsOfChart(this.getRecording()).descriptors);
-    const shownBefore = [...(lane?.signalIds ?? [])];
     await this.names.do(dataset, () => this.apply());
     const created = getSignalCalculations(dataset).get(this.signalCalculationId)?.outputSignals ?? [];
     restoreLooks(created, this.signalLooks);
     this.signalLooks = looksOf(created);
-    const shown = created.filter(({ id }) => lane?.has(id));
-    extendRegionsOver(dataset, shownBefore, shown);
   }
   undo(): Promise<void> {
     return this.names.undo(this.getRecording().dataset, () => this.remove());

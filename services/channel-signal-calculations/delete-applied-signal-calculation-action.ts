@@ -9,7 +9,7 @@ import type { SignalCalculation } from 'libs/signal-calculation/signal-calculati
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import { defineSignalCalculation, editSignalCalculation } from 'libs/signal-calculation-api/signal-calculation-builder';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
-import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { CustomizableCalculationDefinition } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { ActionType, RecordingUserActionV2, userActionClass } from 'libs/undohistory/index';
 import { requireExists } from 'libs/utility/assert';
 import type { ChannelDescriptors } from 'libs/varn-channels/channel-descriptors';

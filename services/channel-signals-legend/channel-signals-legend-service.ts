@@ -1,6 +1,6 @@
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
-import { kChannelSignalsLegendExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelSignalsLegendExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { ChannelSignalsLegend } from './channel-signals-legend';
 
 /** Gives every new channel its mark; a stored one comes back with the channel. */

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { makeTickPosition } from 'libs/chart-dataset/types';
-import { getHelpPanelModel } from 'libs/varn-help/help-panel-model';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { type AnyUIStore, setUIStore } from 'libs/varn-state/ui-store-access';
 import { cast } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -27,7 +27,6 @@ vi.mock(import('libs/varn-project/project-interfaces'), async original => ({
   queryFullProject: project => project as FullProject,
 }));
 
-const tell = vi.spyOn(getHelpPanelModel(), 'setTemporaryContent').mockImplementation(() => {});
 const hasFocus = vi.spyOn(document, 'hasFocus');
 let ui: Partial<AnyUIStore>;
 let restore: () => void;
@@ -37,7 +36,7 @@ beforeEach(() => {
   hasFocus.mockReturnValue(true);
   scrollTo(0);
   uaDeleteSelection.mockClear();
-  tell.mockClear();
+  getLightNotificationStore().clearNotification('chart/NOTHING_DELETED');
 });
 afterEach(() => {
   restore();
@@ -50,7 +49,9 @@ const scrollTo = (leftEdge: number) =>
 /** Whether it asks to take data away, and whether it says why not. */
 function pressDelete(): { asks: boolean; explains: boolean } {
   chartMenu({} as FullProject)[0]?.submenu?.[0]?.click?.();
-  return { asks: uaDeleteSelection.mock.calls.length > 0, explains: tell.mock.calls.length > 0 };
+  // Not in the help panel: the pointer lies over the chart when a menu closes, and its help comes there.
+  const explains = getLightNotificationStore().currentNotificationId === 'chart/NOTHING_DELETED';
+  return { asks: uaDeleteSelection.mock.calls.length > 0, explains };
 }
 
 test.each([

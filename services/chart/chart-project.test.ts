@@ -107,13 +107,21 @@ test('a new project shows its recording, and shows it again as it was when it is
   });
 });
 
+/** As the drag of a separator leaves them. */
+function setByHand(heights: readonly number[]): void {
+  const { layoutInteractivity: layout, lanes } = session.chart.chartView!.main;
+  layout.setChannelHeights(heights);
+  layout.draggingChannel = lanes[0];
+  layout.finishDrag();
+}
+
 test('lanes have their heights again when the removal of one is undone, unless they were changed since', async () => {
   const { history } = session;
   const { main, channelDescriptors } = session.chart.chartView!;
   main.resize(500, 1000);
   const getHeights = () => main.layoutInteractivity.channelHeights;
   const before = main.lanes.map((_, i) => (i === 1 ? 300 : 100));
-  main.layoutInteractivity.setChannelHeights(before);
+  setByHand(before);
   await channelDescriptors.uaRemoveAt(channelDescriptors.all[1]!, 1);
   const without = getHeights();
   expect(without).not.toContain(100);
@@ -124,9 +132,37 @@ test('lanes have their heights again when the removal of one is undone, unless t
     expect(getHeights()).toEqual(without);
   }
   const changed = without.with(0, 400);
-  main.layoutInteractivity.setChannelHeights(changed);
+  setByHand(changed);
   await history.undo();
   expect(main.lanes[0]!.height).toBeGreaterThan(200);
+});
+
+test('lanes that come and go leave the others as high as the user made them, also in the next session', async () => {
+  const main = () => session.chart.chartView!.main;
+  const getHeights = () => {
+    main().resize(500, 750);
+    return main().layoutInteractivity.channelHeights;
+  };
+  const before = [94, 94, 154, 82, 81, 82, 81, 82];
+  main().resize(500, 750);
+  setByHand(before);
+  await session.chart.chartView!.channelDescriptors.uaSetNumberOfChannels(4);
+  await session.history.undo();
+  expect(getHeights()).toEqual(before);
+  await session.workspace.save();
+  await session.workspace.close({ isSaved: true });
+
+  session = await Session.open(mainWindow, folder);
+  expect(getHeights()).toEqual(before);
+  for (let round = 0; round < 3; round++) {
+    await session.chart.chartView!.channelDescriptors.uaAdd(3);
+    expect(getHeights()).toHaveLength(9);
+    await session.history.undo();
+    expect(getHeights()).toEqual(before);
+  }
+  const { channelDescriptors } = session.chart.chartView!;
+  await channelDescriptors.uaRemoveAt(channelDescriptors.all[0]!, 0);
+  expect(getHeights()[1]).toBe(Math.max(...getHeights()));
 });
 
 test('what is calculated on a selection outlives the program', async () => {

@@ -95,8 +95,8 @@ class ChartViewBase extends ChartViewPersistable implements ProjectView, Samplin
   }
   /** Heights are set without a step of the history. */
   get changesWithoutActions(): readonly object[] {
-    const { heightsSetByHand = {}, state } = this.state._main?.layoutInteractivity ?? {};
-    const maximised = state?.channelDescriptorAtMaximumHeightId;
+    const { heightsSetByHand = {}, channelDescriptorAtMaximumHeightId: maximised } =
+      this.state._main?.layoutInteractivity.state ?? {};
     return Object.keys(heightsSetByHand).length > 0 || maximised ? [{ heightsSetByHand, maximised }] : [];
   }
 

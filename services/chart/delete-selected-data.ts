@@ -1,9 +1,9 @@
 import { localise } from 'libs/localisation/localise';
 import { getSelectionPlace } from 'libs/varn-channels/selections/selection-place';
-import { tellInHelpPanel } from 'libs/varn-help/help-panel-model';
 import type { Recording } from 'libs/varn-recordings/recording';
 import type { Selection } from 'libs/varn-selection/selection';
 import { kSelectionPropertiesId } from 'libs/varn-selection/selection-interfaces';
+import { tellThatNothingHappened } from 'libs/varn-state/light-notification-store';
 import { kActiveChartViewPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import type { ChartViewImpl } from './chart-view-impl';
@@ -55,4 +55,4 @@ const kNothingSelected = localise(
 );
 
 const tellNothingDeleted = (reason: string): void =>
-  tellInHelpPanel(localise('chart.delete.nothing', 'Nothing was deleted'), reason);
+  tellThatNothingHappened('chart/NOTHING_DELETED', localise('chart.delete.nothing', 'Nothing was deleted'), reason);

@@ -8,7 +8,7 @@ import { localise } from 'libs/localisation/localise';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import { kDefaultProjectModelPriority, type MenuItemTemplate } from 'libs/service-api/service-api-interfaces';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
-import { getActiveRecording, isStartWaiting, startOrStop } from 'libs/varn-recordings/active-recording';
+import { getActiveRecording, isStop, startOrStop, whatStartDoes } from 'libs/varn-recordings/active-recording';
 import { kRecordingPropertiesId } from 'libs/varn-state/ui-store';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { DeviceRecordingImpl, kDeviceRecordingId } from './device-recording-model';
@@ -44,7 +44,7 @@ export class ServiceImpl extends ServiceBase {
     const project = openProject && queryFullProject(openProject);
     if (!project) return [];
     const recording = getActiveRecording(project);
-    const mayStop = recording?.isSampling || isStartWaiting();
+    const mayStop = isStop(whatStartDoes(recording));
     return [
       {
         label: kCommonTxtMenuFile,

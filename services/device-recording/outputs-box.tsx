@@ -14,7 +14,7 @@ import {
   kRecordingUnitOutput,
   OutputIndicator,
   OutputIndicatorCheckbox,
-} from 'services/stimulator-view/components/output-indicator';
+} from 'services/stimulator-view/components/stimulator-output-indicator';
 
 /** In the order in which the devices are met first. */
 export function groupOutputsByDevice(

@@ -82,12 +82,20 @@ test.each([
   const [own] = (next.projectModel!.recordings as Recordings).openedRecordings;
   expect([own?.id, own?.dataset.subjects.allChannelsSubject.name]).toEqual([`Recordings/${files[0]}`, 'rat']);
   await next.close();
-  if (!others) return;
-  expect(fs.readFileSync(file).equals(others)).toBe(true);
+  if (others) expect(fs.readFileSync(file).equals(others)).toBe(true);
+
   const killed = new WorkspaceProject(makeProjectFilePath(`${study} killed`, 'Shared'));
   expect(await killed.init()).toBe(true);
-  expect(fs.readFileSync(`${study} killed/Recordings/Recording 1.vtxrec`).equals(others)).toBe(true);
-  await killed.close();
+  const { openedRecordings } = killed.projectModel!.recordings as Recordings;
+  const states = openedRecordings.map(({ id, dataset }) => [id, dataset.subjects.allChannelsSubject.name]);
+  expect(states).toEqual([['Recordings/Recording 1.vtxrec', 'rat']]);
+  await killed.actionsHistory!.undo();
+  expect(openedRecordings[0]!.dataset.subjects.allChannelsSubject.name).toBe('');
+  await killed.save();
+  await killed.close({ isSaved: true });
+  expect(getNotificationsStore().notifications).toEqual([]);
+  expect(fs.readdirSync(`${study} killed/Recordings`).sort()).toEqual(files);
+  if (others) expect(fs.readFileSync(`${study} killed/Recordings/Recording 1.vtxrec`).equals(others)).toBe(true);
 });
 
 test('what another program has put in the place of a recording stays when that is deleted, also at the next start', async () => {

@@ -112,7 +112,11 @@ const AddRecordings = observer(function AddRecordings({ model }: ModelProps) {
       <ImportModalLayout
         testId={kTestId}
         icon={inUse ? 'warning' : 'tick'}
-        title={localise('add-recording-modal-dialog.add.dlg.copy.complete', 'Copy complete')}
+        title={
+          model.hasCopied
+            ? localise('add-recording-modal-dialog.add.dlg.copy.complete', 'Copy complete')
+            : localise('add-recording-modal-dialog.add.dlg.added', 'Recordings added')
+        }
         details={
           inUse &&
           localise(

@@ -19,6 +19,8 @@ export class AddRecordingsViewModel {
   @observable accessor cancelled = false;
   /** Copied as they were at that moment, perhaps in the midst of a recording. */
   @observableShallow accessor filesInUse: readonly Path[] = [];
+  /** Else all files become recordings where they lie. */
+  @observable accessor hasCopied = false;
 
   constructor(
     readonly sourceFiles: readonly Path[],
@@ -60,8 +62,10 @@ export class AddRecordingsViewModel {
   @action private begin(index: number): void {
     const sourceFile = this.sourceFiles[index];
     if (sourceFile === undefined || this.cancelled) return;
-    if (mayBeInUse(sourceFile) && !isUnknownInFolder(sourceFile, this.project))
-      this.filesInUse = [...this.filesInUse, sourceFile];
+    if (!isUnknownInFolder(sourceFile, this.project)) {
+      this.hasCopied = true;
+      if (mayBeInUse(sourceFile)) this.filesInUse = [...this.filesInUse, sourceFile];
+    }
     const task = getTaskManager().addTask(
       localise('add-recording-view-model.copy.task.msg', 'Copy recording files into project folder'),
       () => new CopyFileTask(sourceFile, this.project),

@@ -109,7 +109,8 @@ test('one that lies in the folder of the project is added where it lies, and lac
   const run = new AddRecordingsViewModel([file], project);
   run.performTasksInSequence();
   await vi.waitFor(() => expect(run.allTasksComplete).toBe(true));
-  expect([run.filesInUse, uaAddRecordingToProject.mock.calls]).toEqual([
+  expect([run.hasCopied, run.filesInUse, uaAddRecordingToProject.mock.calls]).toEqual([
+    false,
     [],
     [['Recordings/Unknown.vtxrec', { isCopy: false }]],
   ]);
@@ -154,7 +155,7 @@ test('a run names the files that are open elsewhere: their copies may lack the e
   const run = new AddRecordingsViewModel([source], project);
   run.performTasksInSequence();
   await vi.waitFor(() => expect(run.allTasksComplete).toBe(true));
-  expect(run.filesInUse).toEqual([source]);
+  expect([run.hasCopied, run.filesInUse]).toEqual([true, [source]]);
   for (const file of [`${source}.lock`, path.join(recordings, 'Rat 1.vtxrec')]) fs.rmSync(file);
   uaAddRecordingToProject.mockClear();
 });

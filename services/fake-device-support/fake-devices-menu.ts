@@ -10,15 +10,9 @@ import {
   deviceClassDisabled,
   fakeDeviceDisabled,
   setAllowDeviceWhitelisting,
-  setDeviceClassDisabled,
   setFakeDeviceDisabled,
+  updateDeviceClassDisabled,
 } from 'libs/varn-devices/fake-device-preferences';
-
-/** Holds for the next search. */
-export function updateDeviceClassDisabled(name: string, isOff: boolean): void {
-  setDeviceClassDisabled(name, isOff);
-  getDevices().setDeviceClassIncludedInSearches(name, !isOff);
-}
 
 export function includeEnabledDeviceClasses(): void {
   for (const name of allSupportedQelDeviceClassNames) {

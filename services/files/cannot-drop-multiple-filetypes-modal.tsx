@@ -8,7 +8,7 @@ import { CentredButton } from 'services/project-access/import-modals/import-moda
 
 const dismiss = () => getAppModalAccess().dismissActiveModal();
 
-const CannotDropMultipleFiletypesModalDialog = withModal(undefined, {
+export const CannotDropMutipleFiletypesModalDialog = withModal(undefined, {
   type: ModalType.Centered,
   width: 450,
   height: 330,
@@ -30,7 +30,7 @@ const CannotDropMultipleFiletypesModalDialog = withModal(undefined, {
 ));
 
 export const showFilesOfDifferentTypes = (): void =>
-  getAppModalAccess().setActiveModal({}, CannotDropMultipleFiletypesModalDialog, {
+  getAppModalAccess().setActiveModal({}, CannotDropMutipleFiletypesModalDialog, {
     blockMouseEvents: true,
     isModal: true,
   });

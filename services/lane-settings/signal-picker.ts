@@ -6,7 +6,7 @@ import { localise } from 'libs/localisation/localise';
 const kRecordedColumn = localise('signal-picker.recorded', 'Recorded:');
 const kCalculatedColumn = localise('signal-picker.calculated', 'Calculated:');
 
-/** The signals of a dataset but for those excluded, in a column for each kind that there is. */
+/** The signals of a dataset but for those excluded, in a column for each kind, also while there are none. */
 export function availableSignalsList(
   { signals }: Dataset,
   excluded: readonly Signal[],
@@ -29,9 +29,10 @@ export function availableSignalsList(
       if (signal) onSelected(signal);
     },
   });
-  const columns = [
-    { title: kRecordedColumn, list: makeList(recorded) },
-    { title: kCalculatedColumn, list: makeList(calculated) },
-  ];
-  return { columns: columns.filter(({ list }) => list.items.length > 0) };
+  return {
+    columns: [
+      { title: kRecordedColumn, list: makeList(recorded) },
+      { title: kCalculatedColumn, list: makeList(calculated) },
+    ],
+  };
 }

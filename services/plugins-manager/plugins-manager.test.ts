@@ -212,6 +212,14 @@ test('TypeScript is compiled when it has changed, and only then', async () => {
     rememberTrial(makePluginDescriptor(entryPoint), new PluginsIO(), true); // as the window does when it has loaded it
   }
   expect(compile).toHaveBeenCalledTimes(4);
+
+  // Its stack speaks of the compiled file.
+  write('Typed.ts', "throw new Error('Out of order');");
+  const model = new PluginsManagerModel();
+  await model.loadPlugins();
+  expect(model.pluginsWithErrors.map(({ descriptor }) => descriptor)).toEqual([
+    { name: 'Typed', relPath: compiled, absolutePath: source },
+  ]);
 }, 60_000);
 
 test('no plug-in takes the place of another one or of what is built in', async () => {

@@ -94,14 +94,15 @@ export async function registerPluginClasses(
   const preparing = entryFiles.filter(file => !isHidden(file)).map(file => prepare(file, io, checkTrust, isInCache));
   for (const preparation of preparing) {
     const { entryFile, digest, toLoad, errors } = await preparation;
-    // A compiled plug-in, too, is known to its author by the file that he wrote.
+    // A compiled plug-in, too, is known by the file that its author wrote. What fails as it is loaded speaks of the compiled one.
     const descriptor = makePluginDescriptor(entryFile);
-    const report = (error: PluginError) => pluginsWithErrors.push({ ...error, descriptor });
-    errors.forEach(report);
+    const report = (error: PluginError, { relPath } = descriptor) =>
+      pluginsWithErrors.push({ ...error, descriptor: { ...descriptor, relPath } });
+    for (const error of errors) report(error);
     if (!toLoad) continue;
     const result = loadSafely(toLoad, loader);
     if (result.type === 'error') {
-      report(result.error);
+      report(result.error, toLoad);
       continue;
     }
     const { plugin } = result;
@@ -109,7 +110,7 @@ export async function registerPluginClasses(
     makeRoomFor(entryFile);
     const refused = registrar(plugin);
     registered.set(entryFile, { digest, plugin, isIncomplete: refused.length > 0 });
-    refused.forEach(report);
+    for (const error of refused) report(error);
   }
   return { loaded, pluginsWithErrors };
 }

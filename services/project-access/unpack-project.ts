@@ -4,6 +4,7 @@ import { isProjectFilePath } from 'libs/services-interfaces/files-interfaces';
 import { deleteLegacyFiles, needsUpgrade } from 'libs/varn-projects/migration-utils';
 import { getProjectPackNameFromPath, makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import { upgradeProjectFiles } from 'libs/varn-projects/upgrade-projects';
+import { doUnzip } from 'libs/zip-unzip/zip-folder';
 import { getHost } from 'shell/host/current-host';
 import type { Path } from 'shell/host/host';
 import type { HostError } from 'shell/host/host-error';
@@ -42,7 +43,7 @@ export async function unpackProject(
     isCancelled = true;
   });
   if (!isCancelled) {
-    await unpack(packPath, targetFolder, { progress: onProgress, cancelled: () => isCancelled });
+    await unpack(packPath, targetFolder, onProgress, () => isCancelled);
     let isThere = false;
     try {
       if (!isCancelled) await ensureProjectFileInImportedProjectIsValid(packPath, targetPath);
@@ -54,16 +55,14 @@ export async function unpackProject(
   onComplete('success');
 }
 
-type LongRun = Parameters<ReturnType<typeof getHost>['readZip']>[2];
-
-async function unpack(packPath: Path, folder: Path, run: LongRun): Promise<void> {
+async function unpack(...[packPath, folder, ...run]: Parameters<typeof doUnzip>): Promise<void> {
   if (!(await getHost().isZip(packPath))) {
     throw new Error(
       localise('unpack-project.no-archive', 'This file is not a project pack, or it is damaged from the start.'),
     );
   }
   try {
-    await getHost().readZip(packPath, folder, run);
+    await doUnzip(packPath, folder, ...run);
   } catch (error) {
     const { code, path = '' } = error as HostError;
     if (code === 'ENOSPC') throw new Error(noSpace(), { cause: error });

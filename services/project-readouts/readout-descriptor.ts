@@ -195,8 +195,8 @@ export class ReadoutDescriptor extends withWindow('readout', 'Readout')(Base) im
     this.releaseCalculation();
   }
 
-  /** The mean and the trend begin anew: of values in two units there is neither. */
-  private forgetValues(): void {
+  /** The mean and the trend begin anew: of values in two units, or from before a pause, there is neither. */
+  forgetValues(): void {
     this.lastValueStr = undefined;
     this.averager = new MovingAverager(this.calculateAverageLenSamples());
     this.trend = new MovingTrender(this.calculateTrendLengthSamples(), kInputUpdatePeriodSec);

@@ -3,7 +3,7 @@ import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getActiveRecording } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
-import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
+import { tellThatNothingHappened } from 'libs/varn-state/light-notification-store';
 import type { KeysOfWindow } from 'libs/window-manager/window-requests';
 
 const findShown = () => getActiveRecording(getProject() as FullProject | undefined);
@@ -22,7 +22,6 @@ export const makeReadoutKeys = (recording: Recording): KeysOfWindow => ({
       recording.name,
       findShown()?.name,
     );
-    const data = { title, message, notificationIntent: 'warning', icon: 'vki-warning' };
-    getLightNotificationStore().showNotification('project-readouts/NOTHING_DONE', data, false);
+    tellThatNothingHappened('project-readouts/NOTHING_DONE', title, message);
   },
 });

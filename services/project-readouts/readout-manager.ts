@@ -138,13 +138,12 @@ export class ReadoutManager implements ReadoutCallbacks {
       readout = new ReadoutDescriptor(signalId, this.recording, this);
       this.readouts.push(readout);
     }
-    // One that is about to go takes its values along.
-    if (readout.waitingForWindowClosing) await readout.closing;
+    this.closingWithoutPersist.delete(readout);
     const isNew = readout.canBeCreated;
     const initialised = isNew ? readout.init() : undefined;
     initialised?.catch(() => {}); // the caller hears of it below
-    await readout.createWindow(readout.createDataPayload(), focus);
     if (isNew && this.hasFillingBlock) readout.startSendingData();
+    await readout.createWindow(readout.createDataPayload(), focus);
     await initialised;
   }
 
@@ -209,7 +208,10 @@ export class ReadoutManager implements ReadoutCallbacks {
   private readonly onSysEvent: SysEventObserver = (_error, type, data) => {
     if (type === SysEventType.kOnUpdateChannels) this.showChangedValues(isSignalsData(data) ? data.channelIds : []);
     else if (type === SysEventType.kOnRecordStart) {
-      for (const readout of this.openReadouts) readout.startSendingData();
+      for (const readout of this.openReadouts) {
+        readout.forgetValues();
+        readout.startSendingData();
+      }
       this.timeReadout.startSendingData();
       const { recordFlags = 0 } = (data as SysEventData<typeof type> | undefined) ?? {};
       if (recordFlags & SamplingRecordFlags.kFirstRecordedRecordInSamplingSession) this.bringToFront();

@@ -81,7 +81,7 @@ test('a readout shows the newest values while sampling, is stored, and leaves no
 
   const stored = JSON.parse(JSON.stringify(manager.write()));
   manager.dispose();
-  await vi.waitFor(() => expect(readout!.canBeCreated).toBe(true));
+  await vi.waitFor(() => expect(readout!.id).toBeUndefined());
   expect([manager.readouts.length, manager.closingWithoutPersist.size]).toEqual([1, 0]);
   expect(ReadoutManager.read(recording, stored).write()).toEqual(manager.write());
 });
@@ -168,6 +168,29 @@ test('what changes only with each breath is shown all the time', async () => {
       values.push(shown().value);
     }
     expect(values).not.toContain('No data');
+  });
+  manager.closeAllReadoutWindows(true);
+  manager.dispose();
+});
+
+test('after a pause no value of before counts, however long the mean is', async () => {
+  const { dataset } = recording;
+  const manager = new ReadoutManager(recording);
+  manager.init();
+  await manager.openReadoutAndWait(dataset.signals.calculated.at(-1)!.id);
+  const [readout] = manager.readouts;
+  readout!.setReadoutSettings({ ...ReadoutSettingsSchema.parse(readout), averagingTimeMs: 30_000 });
+  const look = () => {
+    readout!.sendDataOnce();
+    return shown().value;
+  };
+  await sample(12, async () => {
+    await engine.settle();
+    expect(Number(look())).not.toBeNaN();
+  });
+  await sample(0.5, async () => {
+    await engine.settle();
+    expect(look()).toBe('No data');
   });
   manager.closeAllReadoutWindows(true);
   manager.dispose();

@@ -1,7 +1,7 @@
 import { TestShell } from 'libs/window-manager/testing/test-shell';
 import { kThemeToggleDataKey, kWindowRequests } from 'libs/window-manager/window-requests';
 import { afterEach, expect, test, vi } from 'vitest';
-import { kCloseTimeout, withWindow } from './with-window';
+import { withWindow } from './with-window';
 
 const shell = new TestShell('1');
 vi.useFakeTimers();
@@ -63,19 +63,40 @@ test('makes one window, which comes back where it was', async () => {
   expect(shell.sent.at(-1)).toEqual([kWindowRequests.kSendDataToChild, 3, { dataKey: kThemeToggleDataKey, data: {} }]);
 });
 
-test('a window that is closed while it opens is closed once, when it is there', async () => {
+test.each([
+  ['opened and closed', ['open', 'close', 'close'], { opened: 1, closed: 1, heard: ['closed'] }],
+  ['opened, closed and opened', ['open', 'close', 'open'], { opened: 1, closed: 0, heard: [] }],
+  ['opened and closed twice', ['open', 'close', 'open', 'close'], { opened: 1, closed: 1, heard: ['closed'] }],
+])('while a window is being made it is %s: the last wish counts', async (_what, wishes, expected) => {
   const host = new Host('b');
-  void host.createWindow(initialData);
-  await host.closeWindow();
-  await host.closeWindow();
-  await vi.advanceTimersByTimeAsync(3 * kCloseTimeout);
+  for (const wish of wishes) {
+    if (wish === 'open') void host.createWindow(initialData);
+    else await host.closeWindow();
+  }
   expect(countOf(kWindowRequests.kCloseWindow)).toBe(0);
   await answer('b', 4);
-  await vi.advanceTimersByTimeAsync(3 * kCloseTimeout);
+  if (expected.closed) shell.deliver(kWindowRequests.kCloseWindowFinished, 4);
+  await settle();
+  const [opened, closed] = [kWindowRequests.kCreateWindow, kWindowRequests.kCloseWindow].map(countOf);
+  expect({ opened, closed, heard: heard.splice(0) }).toEqual(expected);
   shell.deliver(kWindowRequests.kCloseWindowFinished, 4);
-  await vi.advanceTimersByTimeAsync(3 * kCloseTimeout);
+  heard.length = 0;
   await host.closeWindow(); // there is none
-  expect([countOf(kWindowRequests.kCloseWindow), heard.splice(0)]).toEqual([1, ['closed']]);
+  expect([countOf(kWindowRequests.kCloseWindow), heard]).toEqual([closed, []]);
+});
+
+test('a window that is wanted again while it closes is followed by another one, in the life of its owner', async () => {
+  const host = new Host('e');
+  void host.createWindow(initialData);
+  await answer('e', 7);
+  void host.closeWindow();
+  void host.createWindow(initialData);
+  shell.deliver(kWindowRequests.kCloseWindowFinished, 7);
+  await settle();
+  await answer('e', 8);
+  expect([host.id, countOf(kWindowRequests.kCreateWindow), heard.splice(0)]).toEqual([8, 2, []]);
+  shell.deliver(kWindowRequests.kCloseWindowFinished, 8); // by the user
+  expect([host.canBeCreated, heard.splice(0)]).toEqual([true, ['closed']]);
 });
 
 test('a window does not open over another one, unless that is about to go', async () => {

@@ -10,15 +10,12 @@ import type { WindowBounds } from 'libs/window-manager/window-state';
 import { observable, observableRef, reaction, runInAction } from 'mobx';
 import { covers } from './covers';
 
-/** How often a close that came too early tries again, in milliseconds. */
-export const kCloseTimeout = 100;
-
 interface HasWindow {
   /** Tells this object's requests for a window from those of others. */
   readonly windowRequestId: string;
   readonly keys?: KeysOfWindow;
   onReceiveData?(record: DataRecord): void;
-  /** Once for each window, when it has gone, whoever closed it. */
+  /** When the window has gone, whoever closed it, and no other one takes its place. */
   onClose?(): void;
   onThemeChanged?(): void;
 }
@@ -34,21 +31,15 @@ export const withWindow =
       readonly type = type;
       @observable accessor id: WindowId | undefined;
       @observableRef accessor bounds: WindowBounds | undefined;
-      @observable accessor waitingForWindowCreation = false;
+      /** What was asked for last: a window that begins with this, or none. */
+      @observableRef private accessor wanted: DataRecord | undefined;
       waitingForWindowClosing = false;
-      closing: Promise<void> | undefined;
-      private closeTimeout: ReturnType<typeof setInterval> | undefined;
+      private underWay: Promise<void> | undefined;
       private stopFollowingTheme: (() => void) | undefined;
       private answers: ProxyState | undefined;
 
       get canBeCreated(): boolean {
-        return this.id === undefined && !this.waitingForWindowCreation;
-      }
-      get shouldCloseLater(): boolean {
-        return this.id === undefined && this.waitingForWindowCreation;
-      }
-      get waitingForConclusiveState(): boolean {
-        return this.waitingForWindowClosing || this.waitingForWindowCreation;
+        return this.wanted === undefined;
       }
       get windowManager(): WindowManager {
         return getWindowManager();
@@ -62,13 +53,41 @@ export const withWindow =
 
       /** A window that is there comes to the front instead, if that is wanted. */
       readonly createWindow = async (initialData: DataRecord, focus = true): Promise<void> => {
-        // One that is about to go cannot be used any more.
-        if (this.waitingForWindowClosing) await this.closing;
-        if (!this.canBeCreated) {
+        if (this.wanted) {
           if (focus) this.focusWindow();
           return;
         }
-        this.setWaitingForCreation(true);
+        this.setWanted(initialData);
+        await this.carryOut();
+      };
+
+      /** One that is still being made is closed as soon as it is there; nobody waits for that. */
+      readonly closeWindow = async (): Promise<void> => {
+        this.setWanted(undefined);
+        const isThere = this.id !== undefined;
+        const closed = this.carryOut();
+        if (isThere) await closed;
+        else closed.catch(() => {}); // whoever wanted it hears of it
+      };
+
+      /** A window that is being made or closed is waited for. Then only the last wish counts. */
+      private async carryOut(): Promise<void> {
+        if (!this.isAsWanted) this.underWay ??= this.followWish();
+        await this.underWay;
+      }
+      private async followWish(): Promise<void> {
+        try {
+          while (!this.isAsWanted) await (this.wanted ? this.open(this.wanted) : this.close());
+        } finally {
+          this.underWay = undefined;
+        }
+        if (!this.wanted) this.onClose?.();
+      }
+      private get isAsWanted(): boolean {
+        return (this.wanted === undefined) === (this.id === undefined);
+      }
+
+      private async open(initialData: DataRecord): Promise<void> {
         if (this.hidesAnother) this.onResize(undefined);
         try {
           const id = await this.windowManager.createWindow(this, {
@@ -84,32 +103,17 @@ export const withWindow =
           this.answers = this.keys && new ProxyState(String(id), this.keys);
           this.windowManager.registerResizeCallback({ id, callback: this.onResize });
           this.windowManager.registerMainDataCallback({ id, callback: this.receiveData });
-        } finally {
-          this.setWaitingForCreation(false);
+        } catch (error) {
+          this.setWanted(undefined);
+          throw error;
         }
-        this.stopFollowingTheme?.();
         this.stopFollowingTheme = reaction(() => getUIStore()?.theme, this.updateTheme);
-      };
+      }
 
-      /** One that is still being made is closed as soon as it is there; nobody waits for that. */
-      readonly closeWindow = async (): Promise<void> => {
-        if (!this.shouldCloseLater) {
-          await this.closeNow();
-          return;
-        }
-        this.closeTimeout ??= setInterval(() => {
-          if (this.waitingForConclusiveState) return;
-          clearInterval(this.closeTimeout);
-          this.closeTimeout = undefined;
-          void this.closeNow();
-        }, kCloseTimeout);
-      };
-
-      private async closeNow(): Promise<void> {
+      private async close(): Promise<void> {
         this.waitingForWindowClosing = true;
         try {
-          this.closing = this.windowManager.closeWindow(this);
-          await this.closing;
+          await this.windowManager.closeWindow(this);
           this.cleanUpWindow();
         } finally {
           this.waitingForWindowClosing = false;
@@ -127,6 +131,9 @@ export const withWindow =
         runInAction(() => {
           this.id = undefined;
         });
+        if (this.waitingForWindowClosing) return;
+        // By the user.
+        this.setWanted(undefined);
         this.onClose?.();
       };
 
@@ -144,9 +151,9 @@ export const withWindow =
         this.onThemeChanged?.();
       };
 
-      private setWaitingForCreation(isWaiting: boolean): void {
+      private setWanted(initialData: DataRecord | undefined): void {
         runInAction(() => {
-          this.waitingForWindowCreation = isWaiting;
+          this.wanted = initialData;
         });
       }
     };

@@ -1,3 +1,4 @@
+import { getButtonTitleWithDisabledReason } from 'libs/components/base-button';
 import { Glyph } from 'libs/components/glyph';
 import { withPopup } from 'libs/components/hoc/with-popup';
 import { InlineICONButton } from 'libs/components/inline-icon-button';
@@ -95,9 +96,12 @@ const DeviceButtons = observer(function DeviceButtons({ item }: RowProps) {
       ) : (
         <InlineICONButton
           icon="vki-circle-outline"
-          title="Make this the primary device"
+          title={getButtonTitleWithDisabledReason({
+            title: 'Make this the primary device',
+            disabled: isLocked,
+            disabledReason: 'the recording samples',
+          })}
           disabled={isLocked}
-          disabledReason="the recording samples"
           onClick={() => item.setPrimaryDevice()}
         />
       )}

@@ -144,7 +144,10 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             valueInSeconds={region.leftSecondsFromStartOfBlock}
             isValid={start.valid}
             error={start.message}
-            onChange={seconds => model.setStartTime(seconds)}
+            onChange={seconds => {
+              model.setStartTime(seconds);
+              return model.timeInputsValidity.start.message;
+            }}
           />
           <Block>Block {leftTickPos.blockIndex + 1}</Block>
         </TimeAndBlock>
@@ -158,7 +161,10 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             valueInSeconds={region.rightSecondsFromStartOfBlock}
             isValid={end.valid}
             error={end.message}
-            onChange={seconds => model.setEndTime(seconds)}
+            onChange={seconds => {
+              model.setEndTime(seconds);
+              return model.timeInputsValidity.end.message;
+            }}
           />
           <Block>Block {rightTickPos.blockIndex + 1}</Block>
         </TimeAndBlock>
@@ -172,7 +178,10 @@ const TimeFields = observer(function TimeFields({ model, region }: RowProps) {
             valueInSeconds={region.lengthSecs}
             isValid={end.valid}
             error={end.message}
-            onChange={seconds => model.setLength(seconds)}
+            onChange={seconds => {
+              model.setLength(seconds);
+              return model.timeInputsValidity.end.message;
+            }}
           />
         </TimeRow>
       )}

@@ -4,7 +4,7 @@ import type { Deserialize } from 'libs/persistence/load';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
 import type { Serialize } from 'libs/persistence/save';
 import { navigationUserAction } from 'libs/undohistory/navigation-history';
-import type { ActionPhase, RecordingAction } from 'libs/varn-project/project-events';
+import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-project/project-events';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import type { ProjectModel } from 'libs/varn-project/project-model';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
@@ -13,6 +13,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import type { PrototypeRegion } from 'libs/varn-regions/prototype-region';
 import type { ReadonlyRegion } from 'libs/varn-regions/readonly-region';
+import { getUIStore } from 'libs/varn-state/ui-store-access';
 import type { ComponentType } from 'react';
 import { createElement } from 'react';
 import { getChartViewAccess } from 'services/chart/models/chart-view-access';
@@ -22,7 +23,7 @@ import { z } from 'zod';
 import { PrototypeRegions, PrototypeRegionsSchema } from './prototype-regions';
 import { allRegionsOf } from './regions-of-recordings';
 import { RegionsView } from './regions-view';
-import { kRegionsViewService, kRegionsViewViewId } from './regions-view-interfaces';
+import { kRegionsViewPropertiesId, kRegionsViewService, kRegionsViewViewId } from './regions-view-interfaces';
 import { RegionsViewModel } from './regions-view-model';
 import { RegionsViewStore } from './regions-view-store';
 import { SwitchToRegionInChartViewAction } from './switch-to-region-action';
@@ -113,6 +114,15 @@ export class RegionsProjectModel extends SingleViewHost implements ProjectModel 
 
   // The view
 
+  onEvent({ type, handled }: ProjectEvent): void {
+    if (type === 'ActiveItemDidClose' && this.viewVisible && !handled) this.showProperties();
+  }
+  override onViewBecameVisible(makeActive = true): void {
+    if (makeActive) this.showProperties();
+  }
+  private showProperties(): void {
+    getUIStore()?.persistentStore?.activeProperties.set(kRegionsViewPropertiesId);
+  }
   get regionsView(): RegionsViewModel | undefined {
     return this.view as RegionsViewModel | undefined;
   }

@@ -10,6 +10,7 @@ export { kRegionPropertiesId as kRegionPropertiesViewId } from 'libs/varn-state/
 /** Names the service and its model in stored projects: never change it. */
 export const kRegionsViewService = kRegionsViewModelId as IdOf<RegionsProjectModel>;
 export const kRegionsViewViewId = 'Regions View';
+export const kRegionsViewPropertiesId = 'RegionsView';
 export const kRegionTypePropertiesId = 'Region Type Properties';
 
 export const getRegionsViewAccess = (

@@ -2,9 +2,12 @@ import { startEngine, type TestEngine } from 'engine/testing/start-engine';
 import { makeTickPosition as at } from 'libs/chart-dataset/types';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { type ChartWithRegions, openChartWithRegions } from 'libs/varn-regions/testing/chart-with-regions';
+import type { UIStore } from 'libs/varn-state/ui-store';
+import { setUIStore } from 'libs/varn-state/ui-store-access';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RegionSearchModel } from './region-search-model';
+import { RegionsProjectModel } from './regions-project-model';
 import { RegionsViewModel } from './regions-view-model';
 
 let engine: TestEngine;
@@ -25,6 +28,22 @@ afterEach(async () => {
   view.dispose();
   await engine.stop();
   vi.unstubAllGlobals();
+});
+
+test('the view shows its properties when it appears, and when what was active has closed', () => {
+  const shown = vi.fn();
+  setUIStore(partialImpl<UIStore>({ persistentStore: { activeProperties: { set: shown } } }));
+  const model = new RegionsProjectModel(partialImpl<FullProject>({}));
+  const close = (handled = false) => model.onEvent({ type: 'ActiveItemDidClose', data: undefined, handled });
+  const isVisible = vi.spyOn(model, 'viewVisible', 'get').mockReturnValue(false);
+  close();
+  expect(shown).not.toHaveBeenCalled();
+  isVisible.mockReturnValue(true);
+  close(true);
+  expect(shown).not.toHaveBeenCalled();
+  close();
+  model.onViewBecameVisible();
+  expect(shown.mock.calls).toEqual([['RegionsView'], ['RegionsView']]);
 });
 
 const kTag = { name: 'calm', type: 'REGION' } as const;

@@ -11,6 +11,7 @@ import { getErrorObject } from 'libs/varn-errors/handle-error';
 import { log } from 'libs/varn-log/log';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { getShownRecording, noteTurn } from 'libs/varn-recordings/active-recording';
 import { takeBackLostContact } from 'libs/varn-recordings/device-messages';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { kWindowRequests } from 'libs/window-manager/window-requests';
@@ -91,6 +92,8 @@ const kLongestRetryMs = 30_000;
 /** A recording that was just made, or a unit that another one has just left, may need a moment. */
 const kPatienceMs = 3000;
 const kReconnectDelayMs = 500;
+/** A unit that has started gives them sooner. */
+const kFirstSamplesMs = 1000;
 /** The clock ticks several times a second: where it has jumped so far, the computer has slept, or its date was changed. */
 const kLeastSleepMs = 30_000;
 
@@ -376,8 +379,10 @@ export class SchedulerSampler implements BusyActivity {
       this.updateSamplingState({ phase: SamplerPhase.ManuallyStopped });
       await this.startMonitoring();
       await until(() => recording.isRecording);
+      if (!recording.isRecording) return;
     }
-    while (realTime() < end) {
+    // A short block may be over before its start is answered, or even asked for. It is recorded all the same.
+    do {
       if (recording.isRecording) {
         this.onBlockRecorded(recording, start, end);
         await until(() => !recording.isRecording);
@@ -397,10 +402,9 @@ export class SchedulerSampler implements BusyActivity {
         if (realTime() >= end) break;
       }
       await this.stopMonitoring(recording); // begun anew by a panel that was closed
-      // The answer may take as long as a question to the user is open.
       const isAsked = canStart(recording);
       const goesOn = hasBegun() && this.begun?.recording === recording;
-      if (isAsked) await Promise.race([recording.setSampling(true, RecordMode.kRecord, goesOn), isOver]);
+      if (isAsked) await recording.setSampling(true, RecordMode.kRecord, goesOn);
       if (recording.isRecording) continue;
       if (!isReported && recording.idle && realTime() > patience) {
         isReported = true;
@@ -409,9 +413,12 @@ export class SchedulerSampler implements BusyActivity {
       }
       await Promise.race([waitFor(realTime().plus(retryMs), signal), isOver]);
       if (isAsked) retryMs = Math.min(2 * retryMs, kLongestRetryMs);
-    }
+    } while (realTime() < end || (recording.isRecording && !hasBegun()));
     if (!hasBegun() && !isReported) reportNotRecording(recording, start);
     await isOver;
+    // Its first samples are on their way. A question to the user, which may stay open, does not hold up the next block.
+    const latest = realTime().plus(kFirstSamplesMs);
+    await when(() => !recording.sessionRecording.isPreparing || realTime() >= latest, { signal });
   }
   @action private onBlockRecorded(recording: Recording, start: DateTime, end: DateTime): void {
     this.begun = { recording, block: +start };
@@ -468,21 +475,25 @@ export class SchedulerSampler implements BusyActivity {
     // At once: undo takes a new recording away as long as it is not the source.
     runInAction(() => {
       this.sourceRecording = recording;
-      this.setChartViewRecording(recording, source);
       this.recordingCreationTime = realTime().diff(began);
     });
     // They share their units, and nobody would stop it any more.
     if (recording !== source) await stopSampling(source);
+    this.setChartViewRecording(recording);
     return recording;
   }
 
   /**
-   * Whoever watches the schedule sees its next recording. Who has turned to another one, or is typing, keeps what he sees, with
-   * what he is about to press or type there.
+   * Nothing is recorded unseen. Who samples another one, or is about to, keeps it in the chart with its "Stop" and its marks, and who is
+   * typing what he types into.
    */
-  private setChartViewRecording(recording: Recording, former = recording): void {
-    const shownId = getChartViewAccess(this.schedule.project)?.activeSubjectSet?.recordingId;
-    if ([undefined, recording.id, former.id].includes(shownId) && !isSomethingTyped()) this.showInChart(recording);
+  private setChartViewRecording(recording: Recording): void {
+    const { project } = this.schedule;
+    const shown = getShownRecording(project);
+    const isInUse = project?.recordingInTheMaking || (shown && shown !== recording && !shown.idle);
+    if (isInUse || isSomethingTyped()) return;
+    if (shown !== recording) noteTurn();
+    this.showInChart(recording);
   }
   private showInChart({ id: recordingId }: Recording): void {
     const chart = getChartViewAccess(this.schedule.project);

@@ -8,9 +8,11 @@ import { findHardware } from 'libs/varn-devices/testing/find-hardware';
 import { kChartViewId } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
 import type { FullProject } from 'libs/varn-project/project-interfaces';
+import { startOrStop } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { newRecording, openTestShell } from 'libs/varn-recordings/testing/new-recording';
 import { getNotificationsStore, resetNotificationsStore } from 'libs/varn-state/notifications-store';
+import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { findRuns, simulation } from 'libs/zorbel/index';
 import { settle } from 'libs/zorbel/settle';
 import { DateTime, Duration } from 'luxon';
@@ -69,6 +71,9 @@ const reports = () => getNotificationsStore().notifications.map(({ options }) =>
 const fillDisk = () =>
   engine.parts.stores.get(sampledDatasetOf(recording.dataset.datasetSys)?.store ?? 0).onWriteFailure?.('It is full.');
 
+const showing = (recording: Partial<Recording>) =>
+  partialImpl<NonNullable<FullProject['anyActiveChartView']>>({ recording });
+
 test.each<[string, () => void, SamplerPhase, number[], string[]]>([
   [
     'samples are lost',
@@ -104,24 +109,43 @@ test.each<[string, () => void, SamplerPhase, number[], string[]]>([
   expect([secondsOfBlocks(), reports(), scheduler.sampler.state.enabled]).toEqual([seconds, titles, false]);
 });
 
-test.each([
-  ['nothing', undefined, 1],
-  ['another recording, in which somebody works', 'Recordings/Mine.vtxrec', 0],
-])(
-  'a scheduled block comes into a chart that shows nothing, and leaves it alone that shows %s',
-  async (_name, recordingId, times) => {
-    const chart = {
-      viewVisible: true,
-      activeSubjectSet: recordingId && { recordingId },
-      navigateToSubjectSet: vi.fn((shown: { recordingId: string }) => {
-        chart.activeSubjectSet = shown;
-      }),
-    };
-    const models: Record<string, unknown> = { [kScheduledRecordingsModelId]: scheduler, [kChartViewId]: chart };
-    Object.assign(getProject() as FullProject, { getProjectModelById: (id: string) => models[id] });
-    void scheduler.sampler.runScheduler();
-    await pass(5);
-    expect([recording.isRecording, chart.navigateToSubjectSet.mock.calls.length]).toEqual([true, times]);
+test.each<[string, Partial<FullProject>, boolean]>([
+  ['nothing', {}, true],
+  ['another recording in which nothing runs', { anyActiveChartView: showing({ idle: true }) }, true],
+  ['one that samples', { anyActiveChartView: showing({ idle: false }) }, false],
+  ['one for which the user has just asked', { recordingInTheMaking: new Promise(() => {}) }, false],
+])('when the chart shows %s, a scheduled block comes into it: %s', async (_name, shown, isTurned) => {
+  const navigateToSubjectSet = vi.fn();
+  const models: Record<string, unknown> = {
+    [kScheduledRecordingsModelId]: scheduler,
+    [kChartViewId]: { navigateToSubjectSet },
+  };
+  Object.assign(getProject() as FullProject, { ...shown, getProjectModelById: (id: string) => models[id] });
+  const before = Date.now();
+  void scheduler.sampler.runScheduler();
+  await pass(5);
+  expect([recording.isRecording, navigateToSubjectSet.mock.calls.length > 0]).toEqual([true, isTurned]);
+  if (!isTurned) return;
+  await startOrStop(recording, one => one.setSampling(false), before); // meant for what was shown until then
+  expect(recording.isRecording).toBe(true);
+});
+
+test.each([0.3, 0.05])(
+  'blocks of %d s, which are over before their units have started, are recorded and counted',
+  async length => {
+    const { state } = scheduler.recurringInterval;
+    state.samplingDuration = Duration.fromObject({ seconds: length });
+    Object.assign(state.repeat, { number: 9, duration: Duration.fromObject({ seconds: 3 }) });
+    const { setSampling } = recording;
+    vi.spyOn(recording, 'setSampling').mockImplementation(async (isOn, mode, goesOn) => {
+      if (isOn && mode === RecordMode.kRecord) await new Promise(resolve => setTimeout(resolve, 400));
+      return setSampling.call(recording, isOn, mode, goesOn);
+    });
+    const { sampler } = scheduler;
+    void sampler.runScheduler();
+    await pass(10);
+    expect([sampler.state.blocksCompleted, recording.dataset.blockLengths.length, reports()]).toEqual([3, 3, []]);
+    expect(recording.dataset.blockLengths.every(ticks => ticks > 0)).toBe(true);
   },
 );
 

@@ -3,7 +3,8 @@ import type { DateTime, Duration } from 'luxon';
 import { action } from 'mobx';
 import { z } from 'zod';
 import { BlockSeries } from './block-series';
-import { editSchedule } from './settings/edit-schedule';
+import type { SchedulerModel } from './scheduler-model';
+import { editSchedule, ScheduleEdit } from './settings/edit-schedule';
 import { SingleIntervalState, SingleIntervalStateSchema } from './settings/single-interval-state';
 import { atLocalTime } from './util/schedule-times';
 
@@ -78,9 +79,21 @@ export class SingleIntervalModel {
   }
 
   uaSetStart(start: DateTime): void {
-    editSchedule(({ singleInterval }, value) => (singleInterval.start = value), start, this.start);
+    editSchedule(project => new EditStartAction(project, start, this.start));
   }
   uaSetEnd(end: DateTime): void {
-    editSchedule(({ singleInterval }, value) => (singleInterval.end = value), end, this.end);
+    editSchedule(project => new EditEndAction(project, end, this.end));
+  }
+}
+
+export class EditStartAction extends ScheduleEdit<DateTime> {
+  protected apply({ singleInterval }: SchedulerModel, value: DateTime): void {
+    singleInterval.start = value;
+  }
+}
+
+export class EditEndAction extends ScheduleEdit<DateTime> {
+  protected apply({ singleInterval }: SchedulerModel, value: DateTime): void {
+    singleInterval.end = value;
   }
 }

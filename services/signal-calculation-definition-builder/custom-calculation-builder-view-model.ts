@@ -3,8 +3,8 @@ import type { SignalCalculation } from 'libs/signal-calculation/signal-calculati
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 import { isCalculationDefinitionCloneable } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import type { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
-import { updateConsumerDefinitionToCallCustomFunction } from 'libs/signal-calculation-definition/custom-calculation-function';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
+import { updateConsumerDefinitionToCallCustomFunction } from 'libs/signal-calculation-definition/extensions/custom-calculation-function';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import {
   type CalculationEditorOptions,

@@ -6,7 +6,7 @@ import type { Signal } from 'libs/chart-dataset/signal';
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import { getSignalCalculations } from 'libs/signal-calculation/signal-calculations-access';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
 import { type GraphNode, isFunctionNode, isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import type { ModalUndoHistory } from 'libs/undohistory/modal-undo-history';

@@ -14,10 +14,11 @@ import {
   isEditableCalculationGraphDefinition,
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { CalculationDefinitionViewModel } from 'libs/signal-calculation-definition/calculation-definition-view-model';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
 import type { CalculationFunctions } from 'libs/signal-calculation-functions/calculation-functions';
 import { calculationGraphTraits } from 'libs/signal-calculation-graph/calculation-graph-traits';
 import type { GraphNode } from 'libs/signal-calculation-graph/calculation-graph-types';
+import { ChannelDescriptor } from 'libs/varn-channels/channel-descriptor';
 import { DatasetChannelDescriptors } from 'libs/varn-channels/dataset-channel-descriptors';
 import { autorun } from 'mobx';
 
@@ -54,6 +55,13 @@ export interface PreviewState<Extra = unknown> {
   dispose(): void;
 }
 
+/** The engine keeps the last result of a calculation that has failed since: it is none of the one that is shown. */
+class PreviewDescriptor extends ChannelDescriptor {
+  override signals(dataset: Pick<Dataset, 'signals'>): Signal[] {
+    return super.signals(dataset).filter(({ calculation }) => !calculation?.hasFailed);
+  }
+}
+
 const datasetForOperation = (operation: PreviewOperation): Dataset | undefined =>
   operation.type === 'for add' ? operation.source.dataset : operation.calculation.dataset;
 
@@ -84,6 +92,7 @@ export function cloneStateForCalculationPreview<Extra>(
     if (made.type === 'failed') return failed(made.reason);
     const { calculation } = made;
     descriptors = new DatasetChannelDescriptors(dataset, []);
+    descriptors.makeDescriptor = () => new PreviewDescriptor();
     descriptors.onCreate();
     editSignalCalculation(calculation, functions).addTo(descriptors, 0, true).checkAndUpdate();
     const { definition } = calculation;

@@ -1,12 +1,7 @@
 import type { Signal } from 'libs/chart-dataset/signal';
 import { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
-import { customizableExtn } from 'libs/signal-calculation-definition/customizable-calculation-definition';
-import {
-  type GraphNode,
-  isFunctionNode,
-  isOutputNode,
-  isSourceNode,
-} from 'libs/signal-calculation-graph/calculation-graph-types';
+import { customizableExtn } from 'libs/signal-calculation-definition/extensions/calculation-definition-customize';
+import { GraphNodeTypes, isFunctionNode, isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 
 const kKeepShape = 'SmoothSeconds Smoothing LowPass HighPass BandPass Notch Scale Clip Shift'.split(' ');
 
@@ -18,7 +13,7 @@ export function recordedSignalBehind(signal: Signal): Signal | undefined {
   const { definition } = calculation;
   const { graph } = customizableExtn(definition).customizable?.customFunction?.definition ?? definition;
   const outputName = calculation.getOutputNameFromSignal(signal.id) ?? '';
-  let node: GraphNode | undefined = graph.find(outputName, isOutputNode);
+  let node = graph.find(outputName, GraphNodeTypes.Output);
   while (node && !isSourceNode(node)) {
     if (isFunctionNode(node) && !kKeepShape.includes(node.state.func.name)) return undefined;
     node = node.inputs.find(({ ownIndex }) => ownIndex === 0)?.node;

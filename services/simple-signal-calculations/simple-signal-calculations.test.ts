@@ -128,6 +128,11 @@ test('a chosen function replaces the whole calculation, with what the former one
       [state.displayName, ...inputs.map(({ node }) => node.state.displayName)].join('<'),
     );
     shown.push([nodes.join(' '), editor.error]);
+    // The result that there was before is none of a calculation that gives none.
+    expect(
+      editor.mainChannel?.signals.some(({ calculation }) => calculation),
+      name,
+    ).toBe(!editor.error);
   }
   expect(shown).toEqual([
     ['Source EventRate<Source Output<EventRate', expect.stringMatching(/needs a signal with events/)],

@@ -37,7 +37,6 @@ export class AbsentWaveform {
       variableManager,
       getControlledValues: () => ({}),
       isConfirmed: () => true,
-      confirm: () => {},
       waveformCalcInputAccess: { onInputValueChanged: () => {}, syncMetadata: () => {} },
       getStoreAllOtherWaveformValues: () => storeAll,
     };

@@ -1,17 +1,14 @@
 /** Undoable changes of a stage. */
 import { localise } from 'libs/localisation/localise';
 import { ActionType } from 'libs/undohistory/index';
-import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
 import type { ProtocolStage } from './protocol-stage';
+import { InputsSchema } from './seen-inputs';
 import { stimulatorAction, stimulatorActionAsync } from './util/stimulator-action';
-import { getStimulatorModel } from './util/stimulator-model-access';
 import { displayNameOf, getAllScriptWaveforms } from './util/stimulator-script-accessors';
-import { ValueBeforeSchema } from './waveform-parameter-actions';
+import { findStage, ValueBeforeSchema } from './waveform-parameter-actions';
 
 const kWhere = { protocolId: z.string(), stageId: z.string() };
-const findStage = ({ recording, protocolId, stageId }: { recording: Recording; protocolId: string; stageId: string }) =>
-  getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
 
 export const setStageNameAction = stimulatorAction({
   actionUuid: '0f3c6c2b-8a5b-4f5e-9a2c-4f7e2f6d1a94',
@@ -58,6 +55,7 @@ export const setWaveformCalculationAction = stimulatorActionAsync({
     oldWaveformId: z.string(),
     newWaveformId: z.string(),
     mostHeight: z.number().optional(),
+    seenInputs: InputsSchema.optional(),
     /** Of the new waveform, as they were before they were limited. */
     heights: z
       .array(
@@ -78,10 +76,15 @@ export const setWaveformCalculationAction = stimulatorActionAsync({
       variableName: linkedVariableName,
       valueBefore,
     }));
-    return { recording, inputs: { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight, heights } };
+    const seenInputs = this.lookAtInputs(newWaveformId);
+    const inputs = { protocolId, stageId, oldWaveformId, newWaveformId, mostHeight, seenInputs, heights };
+    return { recording, inputs };
   },
   getTarget: findStage,
-  do: ({ target, newWaveformId, mostHeight }) => target.chooseWaveform(newWaveformId, mostHeight),
+  do: ({ target, newWaveformId, mostHeight, seenInputs }) => {
+    target.confirmInputs(newWaveformId, seenInputs);
+    return target.selectWaveform(newWaveformId, mostHeight);
+  },
   undo: async ({ target, oldWaveformId, newWaveformId, heights = [] }) => {
     const selected = target.selectWaveform(oldWaveformId);
     for (const { parameterName, variableName, valueBefore } of heights) {

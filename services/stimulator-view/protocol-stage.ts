@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { AbsentWaveform } from './absent-waveform';
 import { setStageNameAction, setWaveformCalculationAction } from './protocol-stage-actions';
 import type { ProtocolVariables } from './protocol-variables';
-import { SeenInputs, SeenInputsSchema } from './seen-inputs';
+import { type Inputs, SeenInputs, SeenInputsSchema } from './seen-inputs';
 import type { ProtocolContext, StageContext, WaveformContext } from './stimulator-context';
 import {
   getScriptWaveform,
@@ -168,11 +168,16 @@ export class ProtocolStage implements WaveformProvider {
     const waveform = getScriptWaveform(this.selectedWaveformId);
     return waveform && this.seenInputs.describeChange(waveform);
   }
-  /** The user sees all of its values then. */
-  chooseWaveform(waveformId: string, mostHeight?: number): Promise<void> {
+  /**
+   * For the actions of a user who has the waveform before his eyes, and for no other change. They keep what he saw: done again, they
+   * may meet another version.
+   */
+  lookAtInputs(waveformId: string): Inputs | undefined {
     const waveform = getScriptWaveform(waveformId);
-    if (waveform) this.seenInputs.confirm(waveform);
-    return this.selectWaveform(waveformId, mostHeight);
+    return waveform && this.seenInputs.look(waveform);
+  }
+  confirmInputs(waveformId: string, seen: Inputs | undefined): void {
+    if (seen) this.seenInputs.confirm(waveformId, seen);
   }
   @action selectWaveform(waveformId: string, mostHeight?: number): Promise<void> {
     this.selectedWaveformId = waveformId;
@@ -302,7 +307,6 @@ export class ProtocolStage implements WaveformProvider {
         syncMetadata: () => this.syncMetadata(),
       },
       isConfirmed: () => !this.seenInputs.describeChange(waveform),
-      confirm: () => this.seenInputs.confirm(waveform),
       getStoreAllOtherWaveformValues: () => storeAll,
       getParentContext: (): WaveformContext => ({
         ...this.context,

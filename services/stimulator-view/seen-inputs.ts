@@ -4,8 +4,8 @@ import { z } from 'zod';
 import { isShipped, type ScriptInput, type ScriptWaveform } from './util/stimulator-script-accessors';
 
 /** By name, with the default; null when it has none. */
-const InputsSchema = z.record(z.string(), z.union([z.number(), z.string()]).nullable());
-type Inputs = z.infer<typeof InputsSchema>;
+export const InputsSchema = z.record(z.string(), z.union([z.number(), z.string()]).nullable());
+export type Inputs = z.infer<typeof InputsSchema>;
 
 /** By waveform. */
 export const SeenInputsSchema = z.record(z.string(), InputsSchema);
@@ -52,10 +52,13 @@ export class SeenInputs {
     ];
     return changes.length > 0 ? changes.join(', ') : undefined;
   }
-  @action confirm(waveform: ScriptWaveform): void {
-    if (!this.describeChange(waveform)) return;
-    const inputs = waveform.inputs.map(input => this.withSeenDefault(waveform, input));
-    this.byWaveform.set(waveform.name, describeInputs({ inputs }));
+  /** What the user sees of it now. Nothing for a waveform that needs no look. */
+  look(waveform: ScriptWaveform): Inputs | undefined {
+    if (isShipped(waveform)) return undefined;
+    return describeInputs({ inputs: waveform.inputs.map(input => this.withSeenDefault(waveform, input)) });
+  }
+  @action confirm(waveformId: string, seen: Inputs): void {
+    this.byWaveform.set(waveformId, seen);
   }
 }
 

@@ -9,7 +9,7 @@ import {
   TStimOutputStateFlags,
   TStimState,
 } from 'engine/protocol/enums';
-import type { StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/protocol/types';
+import type { StimActionFields, StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/protocol/types';
 import { ClearAllDevicesAction } from 'libs/device-manager/device-manager-actions';
 import type { DeviceManagerEvent } from 'libs/device-manager/device-manager-interfaces';
 import type { DeviceProxy } from 'libs/device-manager/device-proxy';
@@ -30,7 +30,6 @@ import { recordingsOf } from 'services/device-recording/recordings-of';
 import { z } from 'zod';
 import type { OutputProxy } from './output-proxy';
 import { outputRangeToInputRangeText } from './output-range-text';
-import type { StimulusMetadata } from './protocol-descriptions';
 import type { StimulatorProtocolWaveform } from './protocol-waveform';
 import { setStartModeAction } from './stimulator-devices-actions';
 import { AddAnnotationsType } from './stimulator-enums';
@@ -51,9 +50,6 @@ interface ReadbackSettings {
   rangeOptions: readonly { display: string; value: number }[];
   updateRange(value: number): void;
 }
-
-/** What an action takes beside its outputs. */
-type ActionFields = Record<string, unknown> & { metadata?: StimulusMetadata };
 
 export const kStimulatorError = {
   type: 'notify and log',
@@ -265,14 +261,14 @@ export class StimulatorDevices {
   // What the engine is told
 
   /** False when nothing was done: there was no output, or the engine has refused. */
-  stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: ActionFields = {}): boolean {
+  stimulatorAction(kind: TStimAction, outputs: readonly OutputProxy[], fields: StimActionFields = {}): boolean {
     const list = this.toEntries(outputs, fields);
     if (list.length === 0 || !this.isInUse) return false;
     const { sys } = this.recording.deviceManager;
     return handleError(() => sys.stimulatorAction(kind, list), kStimulatorError) ?? false;
   }
   /** What is written about stimuli differs between the outputs of a protocol in one thing: whom they belong to. */
-  private toEntries(outputs: readonly OutputProxy[], fields: ActionFields): StimOutputEntry[] {
+  private toEntries(outputs: readonly OutputProxy[], fields: StimActionFields): StimOutputEntry[] {
     const { metadata } = fields;
     return outputs.map(output => {
       const entry = { ...fields, output: toEngineOutput(output) };

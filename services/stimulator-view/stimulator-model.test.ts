@@ -102,7 +102,10 @@ test('stages are made, deleted and chosen, each as it was after undo', async () 
   const only = await addProtocol();
   await expect(async () => only.uaDeleteSelectedStage()).rejects.toThrow('last stage');
   only.activeStage.setName(' STAGE ');
+  await only.createNewStage('1');
   expect(names(only)).toBe('STAGE');
+  await only.createNewStage('1', 'stage'); // done again, after the other one got its name
+  expect(names(only)).toBe('STAGE,Stage');
   only.setName(` ${other.name.toUpperCase()}`);
   expect([only.name === other.name, model.validatePotentialProtocolName(' ')]).toEqual([
     false,

@@ -290,7 +290,8 @@ export class StimulatorProtocol implements Stimulator {
 
   async createNewStage(stageId: string, name?: string, mostHeight?: number): Promise<void> {
     // Another stage may have got the name since the user asked for this one.
-    const stageName = this.createStageName(name) ?? this.freeStageName;
+    const stageName = this.createStageName(name) ?? (name === undefined ? undefined : this.freeStageName);
+    if (stageName === undefined) return;
     const stage = new ProtocolStage(stageId, stageName, this.stageLinks);
     stage.limitHeights(mostHeight);
     this.insertStage(stage);

@@ -809,6 +809,9 @@ test('a waveform with other inputs is given once it was chosen anew, not when a 
   await stage.uaSetWaveformCalculation('Own');
   variables.uaCreateVariable({ name: 'Width', units: '', unitPrefix: UnitPrefix.kNoPrefix });
   parameter('width').uaLinkVariable('Width');
+  load(['width', 'rest', 'more']);
+  variables.all[0]!.uaSetValue(400);
+  expect([parameter('width').displayValue, protocol.silence]).toEqual([400, expect.stringMatching(/"more" is new/)]);
   load(['width']);
   variables.all[0]!.uaSetValue(500);
   expect([parameter('width').displayValue, protocol.silence]).toEqual([500, expect.stringMatching(/"rest" is gone/)]);
@@ -819,6 +822,26 @@ test('a waveform with other inputs is given once it was chosen anew, not when a 
   await stage.uaSetWaveformCalculation('Own');
   expect(protocol.silence).toBeUndefined();
   load(['more'], 'plugins/Own/Own.js');
+  expect(protocol.silence).toBeUndefined();
+});
+
+test.each([
+  ['to choose the waveform', 1],
+  ['to type a value', 2],
+])('%s confirms the version of then: done again after a kill, it confirms no later one', async (_what, steps) => {
+  const stored = JSON.parse(JSON.stringify(protocol.write()));
+  const rest = { name: 'rest', default: 600 };
+  loadLevel(2, rest);
+  await protocol.activeStage.uaSetWaveformCalculation('Own');
+  if (steps === 2) parameter('seconds').uaSetValue(500);
+  for (let i = 0; i < steps; i++) await here.history.undo();
+  here.model.removeProtocol(protocol);
+  protocol = here.model.readProtocol(stored);
+  await here.model.addProtocol(protocol);
+  loadLevel(9, rest, { name: 'more', default: 600 });
+  for (let i = 0; i < steps; i++) await here.history.redo();
+  expect(protocol.silence).toMatch(/: "more" is new\./);
+  loadLevel(2, rest);
   expect(protocol.silence).toBeUndefined();
 });
 

@@ -4,6 +4,7 @@ import { localise } from 'libs/localisation/localise';
 import { ActionType } from 'libs/undohistory/index';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { z } from 'zod';
+import { InputsSchema } from './seen-inputs';
 import { isOfSameStimulation, kStimulation, stimulationOf } from './util/same-stimulation';
 import { kSteers, stimulatorAction } from './util/stimulator-action';
 import { getStimulatorModel } from './util/stimulator-model-access';
@@ -25,11 +26,10 @@ function placeOf(parameter: WaveformParameter) {
   return { recording, where: { protocolId, stageId, waveformId, parameterName: parameter.name } };
 }
 
-const findParameter = ({ recording, protocolId, stageId, waveformId, parameterName }: Where): WaveformParameter =>
-  getStimulatorModel(recording)
-    .getProtocolOrThrow(protocolId)
-    .getStageOrThrow(stageId)
-    .findParameter(waveformId, parameterName);
+export const findStage = ({ recording, protocolId, stageId }: Pick<Where, 'recording' | 'protocolId' | 'stageId'>) =>
+  getStimulatorModel(recording).getProtocolOrThrow(protocolId).getStageOrThrow(stageId);
+const findParameter = ({ waveformId, parameterName, ...stage }: Where): WaveformParameter =>
+  findStage(stage).findParameter(waveformId, parameterName);
 
 const ValuesSchema = z.record(z.string(), z.object({ value: z.number(), units: z.string() }));
 /** By name. */
@@ -85,6 +85,7 @@ export const setParameterValueAction = stimulatorAction({
     ...kAsOutputsWere,
     ...kWhere,
     otherParametersChanged: z.array(z.string()),
+    seenInputs: InputsSchema.optional(),
     ...kStimulation,
   }),
   store(this: WaveformParameter, newValue: number) {
@@ -98,13 +99,16 @@ export const setParameterValueAction = stimulatorAction({
       otherParametersChanged: this.getStoreAllOtherWaveformValues()
         .doDry()
         .filter(name => name !== this.name),
+      seenInputs: findStage({ recording, ...where }).lookAtInputs(where.waveformId),
       ...stimulationOf(recording, where.protocolId),
     };
     return { recording, inputs };
   },
   getTarget: findParameter,
-  do: ({ target, newUserValue, otherValues, newUnits }) => {
-    if (newUserValue !== undefined) target.setRawValue(newUserValue, otherValues, newUnits);
+  do: ({ target, newUserValue, otherValues, newUnits, seenInputs, ...where }) => {
+    if (newUserValue === undefined) return;
+    target.setRawValue(newUserValue, otherValues, newUnits);
+    findStage(where).confirmInputs(where.waveformId, seenInputs);
   },
   undo: ({ target, otherParametersChanged, ...before }) => target.undoSetValue(before, otherParametersChanged),
   getDescriptions: ({ target, oldValue, newValue }) => ({
@@ -124,8 +128,8 @@ export const setParameterValueAction = stimulatorAction({
   }),
   collapseRepeatedActions: {
     actionCanBeCollapsed: (newer, current, msBetween) => isOfSameStimulation(newer, current, msBetween),
-    updateToLatestState: ({ newValue, newUserValue, newUnits }) =>
-      newUserValue === undefined ? {} : { newValue, newUserValue, newUnits },
+    updateToLatestState: ({ newValue, newUserValue, newUnits, seenInputs }) =>
+      newUserValue === undefined ? {} : { newValue, newUserValue, newUnits, seenInputs },
   },
 });
 

@@ -93,9 +93,8 @@ export interface ParameterLinks {
     syncMetadata(): void;
   };
   variableManager: ProtocolVariables;
-  /** False while the waveform has other inputs than the user has seen; whoever sets a value has seen them. */
+  /** False while the waveform has other inputs than the user has seen. */
   isConfirmed(): boolean;
-  confirm(): void;
   getStoreAllOtherWaveformValues(): StoreAllOperation;
   getParentContext(): WaveformContext;
   /** By property of the inputs. */
@@ -374,11 +373,7 @@ export class WaveformParameter implements VariableConsumer {
     return isSame && this.links.isConfirmed();
   }
   /** The others are those to be stored with it. */
-  @action setRawValue(value: number, others?: ParameterValues, units?: string): void {
-    this.links.confirm();
-    this.takeValue(value, others, units);
-  }
-  private takeValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
+  @action setRawValue(value: number, others?: ParameterValues, units = this.calculationGraphUnit): void {
     if (value !== this.userValue || this.userUnits !== units) {
       this.userValue = value;
       this.userUnits = units;
@@ -530,14 +525,13 @@ export class WaveformParameter implements VariableConsumer {
     }
     if (!this.error) this.updateWaveformCalc();
   }
-  /** Whoever changes the variable may not see this waveform, which stays unconfirmed. */
   @action onVariableValueChange(variableName: string): void {
     if (this.linkedVariableName !== variableName) {
       console.warn('Waveform parameter is listening to variable that it has not cached.');
       return;
     }
     const value = this.valueOfVariable;
-    if (value !== undefined && Number.isFinite(value)) this.takeValue(value);
+    if (value !== undefined && Number.isFinite(value)) this.setRawValue(value);
   }
   onVariableUnitsChange(variableName: string): void {
     this.onVariableValueChange(variableName);

@@ -1,6 +1,6 @@
 import { kScheduledRecordingsModelId, type ScheduledRecordings } from 'libs/varn-project/known-models';
 import { getProject } from 'libs/varn-project/project-access';
-import { findUserOfUnits, isBeingLeft, isStartWaiting } from 'libs/varn-recordings/active-recording';
+import { findUserOfUnits, whatStartDoes } from 'libs/varn-recordings/active-recording';
 import type { Recording } from 'libs/varn-recordings/recording';
 import { SamplingState } from 'libs/varn-recordings/sampling-state';
 import { getStimulatorViewAccess } from 'services/stimulator-view/util/stimulator-model-access';
@@ -13,8 +13,9 @@ export class SamplingButtonVM {
     return this.recording.canSample;
   }
   get samplingState(): SamplingState {
-    if (isStartWaiting()) return SamplingState.kPreparing;
-    return isBeingLeft(this.recording) ? SamplingState.kIdle : this.recording.sessionRecording.samplingState;
+    const meaning = whatStartDoes(this.recording);
+    if (meaning === 'takes back the start') return SamplingState.kPreparing;
+    return meaning === 'starts the next one' ? SamplingState.kIdle : this.recording.sessionRecording.samplingState;
   }
   get schedulerModel(): ScheduledRecordings | undefined {
     return getProject()?.getProjectModelById(kScheduledRecordingsModelId);

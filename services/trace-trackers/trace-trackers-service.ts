@@ -2,7 +2,7 @@
 import type { ExtensionEvent } from 'libs/service-api/api-base';
 import { defineService, ServiceBase } from 'libs/service-api/service-api';
 import type { Channels } from 'libs/varn-channels/channels';
-import { kChannelsPaneTraceTrackersExtension } from 'libs/varn-channels-api/channel-extensions';
+import { kChannelsPaneTraceTrackersExtension } from 'libs/varn-channels-api/built-in-extensions';
 import { TraceTrackers } from './trace-trackers';
 
 export class ServiceImpl extends ServiceBase {

@@ -185,7 +185,8 @@ export class UnitPropertiesModel {
 
   get blockRange(): BlockRange {
     if (this.unitMode === 'Selected blocks') return this.selectedBlockRangeInChartView;
-    return { start: this.unitMode === 'New data only' ? kPrototypeBlock : 0, end: kPrototypeBlock };
+    const hasFormerData = this.unitMode !== 'New data only' && this.signal.hasData();
+    return { start: hasFormerData ? 0 : kPrototypeBlock, end: kPrototypeBlock };
   }
 
   @userAction uaApplyUnitsConversion() {

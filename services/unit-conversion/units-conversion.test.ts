@@ -232,6 +232,7 @@ test('a panel that was opened before the first data converts and shows what was 
   const project = { zorbelProject: { getAllUnits: () => [], addNewUnit: () => {} } };
   const model = new UnitPropertiesModel(project, { signal, channelView: main.lanes[0]! });
   model.onDidFirstShow();
+  expect(model.blockRange).toEqual({ start: kPrototypeBlock, end: kPrototypeBlock });
   for (const blocks of [1, 2]) {
     runInAction(() => Object.assign(sampling, { isSampling: true }));
     expect(model.preview).toBeUndefined();

@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import type { Path } from 'shell/host/host';
 
+/** When the program runs already, it gets only the files of a second start. */
 export interface CommandLine {
   /** To be opened, absolute */
   files: Path[];

@@ -11,6 +11,9 @@ import type { FromEngineService, PageEnd, ToEngineService } from 'shell/host/eng
 import type { Facts, Path } from 'shell/host/host';
 import { report } from 'shell/host/report';
 
+type Answer = Omit<Extract<FromEngineService, { kind: 'here' }>, 'kind'>;
+const kNoService: Answer = { isStuck: false, isStimulating: false };
+
 export interface EngineServiceOptions {
   entry: Path;
   facts: Facts;
@@ -39,12 +42,10 @@ export class EngineServiceRoad implements EngineRoad {
   private ending = false;
   private toPage: (message: unknown, bytes?: Uint8Array) => void = () => {};
   /** The question whether it is there. */
-  private open: { askedAt: number; answer: () => void; answered: Promise<void> } | undefined;
+  private open: { askedAt: number; answer: (answer: Answer) => void; answered: Promise<Answer> } | undefined;
   private notes: string | undefined;
   /** The file whose drive is late. */
   private lateFile: Path | undefined;
-  private filesAreStuck = false;
-  private stimulates = false;
   private filesGetOn: () => void = () => {};
 
   constructor(private readonly options: EngineServiceOptions) {}
@@ -74,11 +75,11 @@ export class EngineServiceRoad implements EngineRoad {
   }
 
   /** Resolves when the service has answered, which waits for no drive. At once while there is none. */
-  whenAnswering(): Promise<void> {
-    if (!this.service?.connected) return Promise.resolve();
+  whenAnswering(): Promise<Answer> {
+    if (!this.service?.connected) return Promise.resolve(kNoService);
     if (!this.open) {
-      let answer = () => {};
-      const answered = new Promise<void>(resolve => {
+      let answer: (answer: Answer) => void = () => {};
+      const answered = new Promise<Answer>(resolve => {
         answer = resolve;
       });
       this.open = { askedAt: performance.now(), answer, answered };
@@ -106,13 +107,13 @@ export class EngineServiceRoad implements EngineRoad {
 
   /** Whoever needs its files may wait for ever. A drive that is merely slow gets on. */
   async isStuck(): Promise<boolean> {
-    const answer = this.whenAnswering().then(() => this.filesAreStuck);
+    const answer = this.whenAnswering().then(({ isStuck }) => isStuck);
     return Promise.race([answer, wait(Math.max(0, this.patienceLeft), true, { ref: false })]);
   }
 
   /** A service that does not answer could not stop it either. */
   async isStimulating(): Promise<boolean> {
-    const answer = this.whenAnswering().then(() => this.stimulates);
+    const answer = this.whenAnswering().then(({ isStimulating }) => isStimulating);
     return Promise.race([answer, wait(Math.max(0, this.patienceLeft), false, { ref: false })]);
   }
 
@@ -128,10 +129,8 @@ export class EngineServiceRoad implements EngineRoad {
 
   private answerAll(): void {
     this.noteLate(undefined);
-    this.filesAreStuck = false;
-    this.stimulates = false;
     this.filesGetOn();
-    this.open?.answer();
+    this.open?.answer(kNoService);
     this.open = undefined;
     for (const answer of this.asking.values()) answer(undefined);
     this.asking.clear();
@@ -196,15 +195,13 @@ export class EngineServiceRoad implements EngineRoad {
     for (;;) {
       const answer = await Promise.race([exited, this.whenAnswering(), wait(this.isSilent ? 0 : patience, 'silent')]);
       if (answer === 'silent') this.giveUp(service);
-      if (answer || (await Promise.race([exited, wait(pause)]))) return;
+      if (typeof answer === 'string' || (await Promise.race([exited, wait(pause)]))) return;
     }
   }
 
   private deliver(record: FromEngineService): void {
     if (record.kind === 'here') {
-      this.filesAreStuck = record.isStuck;
-      this.stimulates = record.isStimulating;
-      this.open?.answer();
+      this.open?.answer(record);
       this.open = undefined;
     } else if (record.kind === 'late') {
       this.noteLate(record.file);

@@ -149,7 +149,6 @@ export class Program {
   }
 
   async reload(pastCache: boolean): Promise<void> {
-    this.engine.pageEnded('reloaded');
     await this.browser.windows.closeChildren();
     await this.browser.page.reload(pastCache);
   }

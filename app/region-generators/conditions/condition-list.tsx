@@ -167,6 +167,9 @@ function Pattern({ title, condition, update }: FieldsProps<ConditionOn<'name' | 
   return <FocusInput {...common} title={title} onValueCommitted={change} />;
 }
 
+/** Stored with the project, and read in every language. */
+const withDecimalPoint = (text: string): string => text.replace(/^(\s*[-+−]?\d*),/, '$1.');
+
 /** A number that keeps what is typed behind it. */
 function QuantityInput({
   initialValue,
@@ -181,8 +184,9 @@ function QuantityInput({
   const typed = useTypedText({
     ownersText: initialValue,
     refusalOf: text => readNumber(text, {}).error,
-    handOver: onChange,
+    handOver: text => onChange(withDecimalPoint(text)),
     handsOverAtPause: true,
+    isSame: (text, other) => withDecimalPoint(text) === withDecimalPoint(other),
   });
   const error = typed.refusal ?? readNumber(initialValue, {}).error;
   return <TypedField {...field} typed={typed} title={error ?? field.ariaLabel} hasError={error !== undefined} />;

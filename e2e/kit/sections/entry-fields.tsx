@@ -57,7 +57,7 @@ function LiveTags() {
 
 function LiveTime({ seconds, ...rest }: { seconds: number } & Partial<ComponentProps<typeof TimeInput>>) {
   const [value, setValue] = useState(seconds);
-  return <TimeInput valueInSeconds={value} onChange={setValue} {...rest} />;
+  return <TimeInput valueInSeconds={value} onChange={seconds => void setValue(seconds)} {...rest} />;
 }
 
 function LiveAutocomplete() {

@@ -11,7 +11,10 @@ import {
 
 const kMostSegments = 12;
 
-/** What stimulus waveforms are made of. They stand in no list; waveform scripts call them. */
+/**
+ * What stimulus waveforms are made of. They stand in no list; waveform scripts call them.
+ * `WaveformPlayer` plays them, and `../stimulus/heights.ts` says which of their inputs are heights.
+ */
 export const kStimulusFunctions: readonly FunctionDescriptor[] = [
   {
     name: 'Segment',

@@ -65,6 +65,11 @@ export class CycleFinder {
     return this.stretch?.event ?? -1;
   }
 
+  /** Samples of the cycle before the last event; 0 when there is none. */
+  get lastLength(): number {
+    return this.stretch?.lastLength ?? 0;
+  }
+
   /** Takes the next `count` samples, from `data[at]` on. */
   take(data: Float64Array, at: number, count: number): void {
     const stop = at + count;
@@ -120,6 +125,7 @@ export class CycleFinder {
 class Stretch {
   /** The last event; −1 before the first. */
   event = -1;
+  lastLength = 0;
   private readonly samples: Samples;
   /** Everything from the last event up to `split`, and from there to `summed`: the next event may be at `split`. */
   private before = new Sums();
@@ -191,6 +197,7 @@ class Stretch {
   ): void {
     const first = this.event;
     this.event = event;
+    if (first >= 0) this.lastLength = event - first;
     report(event, first < 0 ? undefined : { first, end: event, min, max, mean: sum / (event - first) });
   }
 }

@@ -5,6 +5,10 @@ import { type Reader, SignalNode, type Timing } from './signal-node';
 /** Cycles that both results have used are forgotten by this many. */
 const kForgetAfter = 4096;
 
+/** So long after the last event, in cycles and in seconds, the last cycle says nothing of now: the electrode may have fallen off. */
+const kCyclesToWait = 3;
+const kSecondsToWait = 3;
+
 /** The search for cycles in one signal, shared by the trace of the measurement and its events. */
 export class CycleWork {
   readonly finder: CycleFinder;
@@ -45,6 +49,15 @@ export class CycleWork {
       finder.gaps.length = 0;
     }
     return count > 0 || this.isFinished;
+  }
+
+  /** Seconds of the block until which its last cycle may be that of now. A count stays what it is. */
+  get currentUntil(): number {
+    const { openEvent, lastLength } = this.finder;
+    if (!this.needsCycles || this.measurement === 'Count' || openEvent < 0) return Number.POSITIVE_INFINITY;
+    const { startsAt, samplesPerSec } = this.timing;
+    const wait = Math.max(kSecondsToWait, (kCyclesToWait * lastLength) / samplesPerSec);
+    return startsAt + openEvent / samplesPerSec + wait;
   }
 
   get length(): number {

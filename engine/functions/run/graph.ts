@@ -81,6 +81,11 @@ export class Graph {
     return [...this.operands.values()].reduce((sum, operand) => sum + (isNode(operand) ? operand.bytes : 0), 0);
   }
 
+  /** Seconds of the block until which its last results may be those of now, however much more of the sources is there. */
+  get currentUntil(): number {
+    return Math.min(...[...this.cycles.values()].map(work => work.currentUntil));
+  }
+
   /** Those that were started for what was asked of it so far. */
   get waves(): WaveNode[] {
     return [...this.operands.values()].filter(operand => operand instanceof WaveNode);

@@ -46,6 +46,11 @@ export class ExpressionRun {
     return this.graph.bytes;
   }
 
+  /** Seconds of the block until which the last result may be that of now: others wait for an event that is long overdue. */
+  get currentUntil(): number {
+    return this.graph.currentUntil;
+  }
+
   /** Results read so far. */
   get samples(): number {
     return this.position;

@@ -1,6 +1,6 @@
 import { sampledDatasetOf } from 'engine/objects/sampled-dataset';
 import { CalculationsSysImpl, SysEventType, TRecordIndexConsts, UnitPrefix, UnitSysImpl } from 'engine/objects/zorbel';
-import { QelFindYRangeFlags } from 'engine/protocol/enums';
+import { QelFindYRangeFlags, TTickIndexConsts } from 'engine/protocol/enums';
 import type { CalculationSys, ChannelIdRecord, DatasetSys } from 'engine/protocol/types';
 import { appendUpTo, beginBlock, recordBlock } from 'engine/testing/sample-into';
 import { startEngine, type TestEngine } from 'engine/testing/start-engine';
@@ -270,6 +270,33 @@ test('events of a calculated channel are listed, drawn, and found again by other
   const row = new Uint8Array(10).fill(1);
   await new Promise<unknown>(done => dataset.getEventTextureSys('c1', true, 0, 0, 0.25, 0.5, 0, 60, row, done));
   expect([...row]).toEqual([0, 255, 0, 0, 255, 0, 0, 255, 0, 0]);
+});
+
+test('a rate ends some seconds after the last beat, also behind a mean; a count stays', async () => {
+  const isFlat = (second: number) => second >= 10 && second < 30;
+  const beats = [{ value: (k: number) => (!isFlat(k / 100) && k % 100 < 10 ? 5 : 0) }];
+  const measure = (what: string) =>
+    `const x = params[0]; const a = Calculations.CyclicMeasurement(x, '${what}', 'General - Simple threshold', 2); return { Out: a };`;
+  await apply(measure('Rate'), ['0']);
+  await apply(`const x = params[0]; const a = Calculations.SmoothSeconds(x, 0.5); return { Out: a };`, ['c1']);
+  await apply(measure('Count'), ['0']);
+  const writer = beginBlock(engine, dataset, beats, { secsPerTick: 0.01 });
+  const look = () => ['c1', 'c2', 'c3'].map(id => value(id, TTickIndexConsts.kRecordEndOffset));
+  const seen = new Map<number, string>();
+  for (let second = 0.5; second < 34; second += 0.5) {
+    appendUpTo(writer, beats, second * 100);
+    await engine.settle();
+    seen.set(second, look().join());
+  }
+  const now = '60,60';
+  const none = 'NaN,NaN';
+  expect([9.5, 13, 14, 30, 33].map(second => seen.get(second))).toEqual([
+    `${now},8`,
+    `${now},8`,
+    `${none},8`,
+    `${none},8`,
+    `${now},11`,
+  ]);
 });
 
 test('what is looked at comes before all that is to be computed up to there', async () => {

@@ -97,7 +97,7 @@ export class ComputedData implements ChannelData {
     return this.computed > 0 && this.computed === this.samples ? this.last : undefined;
   }
 
-  /** What was recorded last is not in it yet, as while the drive is slow: its end says nothing about now. */
+  /** What was recorded last is not in it yet, as while the drive is slow or the heart stands still: its end says nothing about now. */
   get isLate(): boolean {
     const { isFilling, ticks, secsPerTick } = this.block;
     return isFilling && !this.isComputed && ticks * secsPerTick - this.sourcesUntil > kLate;
@@ -144,7 +144,7 @@ export class ComputedData implements ChannelData {
     };
     // While the block fills, its own events tell of new samples, unless somebody may have asked for late ones in vain. What was
     // dropped is computed again for whoever asks.
-    if ((this.block.isFilling && !this.isLate) || isDropped) apply();
+    if ((this.block.isFilling && (!this.isLate || samples === this.computed)) || isDropped) apply();
     else this.tell.grown(apply);
     if (failure !== undefined && !this.hasFailed) this.tell.failed(failure);
     this.failure = failure;

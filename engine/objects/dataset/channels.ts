@@ -232,7 +232,7 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
   /** One that was here before has a place of its own: it replaces nobody else. */
   private mayTakeOver(slot: number, input: ChannelSetup): boolean {
     const key = keyOf(input);
-    const hasDataIn = (id: string) => this.data.recordedAs(id).some(one => isOfInput(one, input));
+    const hasDataIn = (id: string) => this.data.recordedAs(id).some(one => isOfInput(keyOf(one), kindOf(one), input));
     const wasHere = () =>
       [...this.byId.values(), ...this.former].some(({ id, feeders }) => feeders.includes(key) || hasDataIn(id));
     return this.isOfKind(slot, input) && (hasDataIn(String(slot)) || !wasHere());
@@ -253,13 +253,7 @@ export class Channels implements NameOwners<KeptChannel & Partial<Channel>> {
   }
 
   private isLastInput(channel: KeptChannel | undefined, input: ChannelSetup): boolean {
-    const last = channel?.feeders.at(-1);
-    if (last === keyOf(input)) return true;
-    const { deviceSerial, isInputNamed } = input.settings;
-    const start = `${deviceSerial} `;
-    // Former versions numbered the inputs that have names now, too: what it was called tells which one it is.
-    const wasNumbered = isInputNamed && last?.startsWith(start) && isNumbered(last.slice(start.length));
-    return Boolean(wasNumbered) && channel?.lastKind === kindOf(input);
+    return isOfInput(channel?.feeders.at(-1), channel?.lastKind, input);
   }
 
   /** Data or a calculation hang on the channel. */
@@ -484,11 +478,12 @@ export function keyOf({ settings }: ChannelSetup): string {
 }
 
 /** Former versions numbered the inputs that have names now, too: what it was called tells which one it is. */
-function isOfInput(recorded: ChannelSetup, input: ChannelSetup): boolean {
-  if (keyOf(recorded) === keyOf(input)) return true;
-  const [before, now] = [recorded.settings, input.settings];
-  const wasNumbered = now.isInputNamed && !before.isInputNamed && before.deviceSerial === now.deviceSerial;
-  return Boolean(wasNumbered) && kindOf(recorded) === kindOf(input);
+function isOfInput(key: string | undefined, kind: string | undefined, input: ChannelSetup): boolean {
+  if (key === keyOf(input)) return true;
+  const { deviceSerial = '', isInputNamed } = input.settings;
+  const start = `${deviceSerial} `;
+  const wasNumbered = key?.startsWith(start) && isNumbered(key.slice(start.length));
+  return isInputNamed === true && wasNumbered === true && kind === kindOf(input);
 }
 
 function kindOf({ defaultName, settings }: ChannelSetup): string {

@@ -286,7 +286,10 @@ test('a recording starts as soon as its folder is back, which was away when the 
     await engine.clock.advance(1);
     return answer;
   };
-  expect(await start()).toEqual({ type: 'SET_RECORDING_FAILED', reason: `${file} was moved or removed.` });
+  expect(await start()).toEqual({
+    type: 'SET_RECORDING_FAILED',
+    reason: `${file} was moved or removed, or its drive is gone.`,
+  });
   fs.renameSync(away, file);
   expect(await start()).toEqual({ type: 'RECORDING_PENDING' });
   expect(run.dataset.numberOfBlocksSys).toBe(1);

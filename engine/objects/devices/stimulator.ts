@@ -14,7 +14,13 @@ import type { Expression } from 'engine/functions/calls/expression';
 import { setVariable } from 'engine/functions/calls/set-variable';
 import { InhibitFlags, LimitType, SysEventType, TStimAction, TStimOutputMode } from 'engine/protocol/enums';
 import { ZorbelError } from 'engine/protocol/error';
-import type { DeviceProxyId, StimOutputEntry, StimOutputRef, StimOutputState } from 'engine/protocol/types';
+import type {
+  DeviceProxyId,
+  StimActionFields,
+  StimOutputEntry,
+  StimOutputRef,
+  StimOutputState,
+} from 'engine/protocol/types';
 import { readWaveform } from '../calculations/set-channel-calculation';
 import type { DeviceManagerCore } from './device-manager-core';
 import { type Holder, pathOf } from './holders';
@@ -74,7 +80,7 @@ export class Stimulator {
       if (!stimulus) return false;
       chosen.push({ key, holder: this.manager.devices.find(id), outputIndex: output.outputIndex, stimulus });
     }
-    const { withRun, finishesPulse } = (list[0] ?? {}) as Manner;
+    const { withRun, finishesPulse }: StimActionFields = list[0] ?? {};
     this.send(action, chosen, { withRun, finishesPulse });
     for (const { key, stimulus } of chosen) this.stimuli.set(key, stimulus);
     return true;
@@ -266,9 +272,9 @@ function keyOf(id: DeviceProxyId, outputIndex: number): string {
 const describe = (waveform: Expression | undefined): string => JSON.stringify([waveform?.nodes, waveform?.result]);
 
 /** The stimulus after an action, with what is to be written about it; nothing when it cannot follow. */
-function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string, unknown>): Stimulus | undefined {
+function changed(stimulus: Stimulus, action: TStimAction, fields: StimActionFields): Stimulus | undefined {
   const { name, value, metadata, calcSymbol, autoAnnotationsOn, onlyFirst } = fields;
-  const { properties = stimulus.properties } = (metadata ?? {}) as { properties?: Record<string, unknown> };
+  const properties = metadata?.properties ?? stimulus.properties;
   switch (action) {
     case TStimAction.kSetWaveform: {
       const { expression } = readWaveform(calcSymbol);
@@ -279,7 +285,7 @@ function changed(stimulus: Stimulus, action: TStimAction, fields: Record<string,
     case TStimAction.kSetAutoAnnotations:
       return { ...stimulus, properties, comments: !autoAnnotationsOn ? 'none' : onlyFirst ? 'first' : 'all' };
     case TStimAction.kSetOutputScaling:
-      return Number.isFinite(value) ? { ...stimulus, properties, scaling: value as number } : undefined;
+      return value !== undefined && Number.isFinite(value) ? { ...stimulus, properties, scaling: value } : undefined;
     case TStimAction.kSetParameter: {
       const waveform = structuredClone(stimulus.waveform);
       return waveform && setVariable(waveform, String(name), Number(value))

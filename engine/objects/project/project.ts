@@ -126,8 +126,8 @@ export class ProjectSysImpl implements ProjectSys {
     this.units.add(...unit);
   }
 
-  openRootFileStorage(recordingId: string, mode: number, options?: number): RootStorageSys {
-    return openRootStorage(recordingId, mode, options, this.folder);
+  openRootFileStorage(recordingId: string, mode: number, options?: number, place?: string): RootStorageSys {
+    return openRootStorage(recordingId, mode, options, this.folder, place);
   }
 
   renameRecording(currentId: string, desiredId: string, cb: Cb<string>): void {

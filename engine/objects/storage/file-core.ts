@@ -17,6 +17,7 @@ import {
   type LeftFile,
   type LoadedRecording,
   type OpenedFile,
+  type ToldMark,
 } from 'engine/protocol/file-messages';
 import type { Call } from 'engine/protocol/message';
 import type { Cb } from 'engine/protocol/types';
@@ -97,7 +98,7 @@ export class FileCore extends Core {
     readonly number: number,
     public path: string,
     private knownPath: string,
-    private madeAt: number | undefined,
+    private mark: ToldMark | undefined,
     readonly isReadOnly: boolean,
     content: FirstContent | undefined,
   ) {
@@ -108,9 +109,9 @@ export class FileCore extends Core {
     this.recording = content?.recording;
   }
 
-  static at({ file, path, knownPath, madeAt, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
+  static at({ file, path, knownPath, mark, isReadOnly, content }: OpenedFile & { content?: FirstContent }): FileCore {
     const files = openFiles();
-    const core = files.get(file) ?? new FileCore(file, path, knownPath, madeAt, isReadOnly, content);
+    const core = files.get(file) ?? new FileCore(file, path, knownPath, mark, isReadOnly, content);
     files.set(file, core);
     return core;
   }
@@ -128,12 +129,12 @@ export class FileCore extends Core {
   static openPath(
     path: string,
     how: 'open' | 'create' | 'either',
-    { folder, isReadOnly = false }: { folder?: string; isReadOnly?: boolean } = {},
+    { folder, isReadOnly = false, knownPath }: { folder?: string; isReadOnly?: boolean; knownPath?: string } = {},
   ): FileCore {
     const isOpen = how === 'open' && !isReadOnly && folder !== undefined;
     const core = isOpen ? openedAhead.get(keyOf(folder, path)) : undefined;
     if (core) return core;
-    return FileCore.at(getConnection().ask(kOpenFile, { folder, path, how, isReadOnly }));
+    return FileCore.at(getConnection().ask(kOpenFile, { folder, path, how, isReadOnly, knownPath }));
   }
 
   /**
@@ -248,14 +249,16 @@ export class FileCore extends Core {
   static commit(cores: readonly FileCore[], callback?: Cb): void {
     const files = cores.map(({ number }) => number);
     const committed = new Set(cores.flatMap(({ uncommitted }) => uncommitted));
-    const forget = () => {
-      for (const core of cores) core.uncommitted = core.uncommitted.filter(write => !committed.has(write));
+    const committedAs = (marks: readonly (ToldMark | undefined)[]) => {
+      for (const [i, core] of cores.entries()) {
+        core.mark = marks[i];
+        core.uncommitted = core.uncommitted.filter(write => !committed.has(write));
+      }
     };
     try {
       for (const core of cores) core.comeBack();
       if (!callback) {
-        getConnection().ask(kCommitFiles, { files });
-        forget();
+        committedAs(getConnection().ask(kCommitFiles, { files }));
         return;
       }
     } catch (error) {
@@ -267,12 +270,12 @@ export class FileCore extends Core {
     }
     const giveUpAt = performance.now() + kPatience;
     const request = () =>
-      getConnection().request(kCommitFiles, { files }, error => {
+      getConnection().request(kCommitFiles, { files }, (error, marks) => {
         if (error?.code === 'BUSY' && performance.now() < giveUpAt) {
           setTimeout(request, kPause);
           return;
         }
-        if (!error) forget();
+        if (marks) committedAs(marks);
         else if (isLost(error)) getConnection().hurry();
         callback(error);
       });
@@ -285,11 +288,11 @@ export class FileCore extends Core {
     reopenAll([...openFiles().values()].filter(({ isAway }) => isAway)); // on the same drive, as a rule
   }
 
-  moved({ path, knownPath, madeAt }: OpenedFile): void {
+  moved({ path, knownPath, mark }: OpenedFile): void {
     this.path = path;
     this.knownPath = knownPath;
-    this.madeAt = madeAt;
-    if (madeAt !== undefined) this.toMake = undefined;
+    this.mark = mark;
+    if (mark) this.toMake = undefined;
   }
 
   private make(toMake: NewRecording): void {
@@ -301,13 +304,13 @@ export class FileCore extends Core {
   }
 
   reopen(): void {
-    const { number, path, knownPath, madeAt, isReadOnly } = this;
+    const { number, path, knownPath, mark, isReadOnly } = this;
     // Meanwhile somebody may have put another one in its place, such as a copy from last week.
     const mustBeSame = this.isAway;
     this.isAway = true;
     const last = this.content?.lastNumbers;
     if (this.toMake) this.make(this.toMake);
-    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, madeAt, knownPath, mustBeSame, last });
+    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, mark, knownPath, mustBeSame, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

@@ -78,15 +78,15 @@ export function commitStorages(storages: readonly RootStorageSys[], callback: Cb
   FileCore.commit(cores, callback);
 }
 
-/** `folder` is the project's; without one the path is absolute. */
-export function openRootStorage(path: string, mode: number, options = 0, folder?: string): RootStorage {
+/** `folder` is the project's; without one the path is absolute. `place` is that of a file which lies beside the path. */
+export function openRootStorage(path: string, mode: number, options = 0, folder?: string, place?: string): RootStorage {
   if (options !== QelLockBytesFlags.kQelLB_Default || mode & Mode.kQelStgDeleteOnRelease) {
     throw new ZorbelError('The engine cannot open files in this way.', 'EREFUSED');
   }
   const isReadOnly = (mode & (Mode.kQelStgWrite | Mode.kQelStgReadWrite)) === 0;
   const how = mode & Mode.kQelStgCreate ? 'either' : 'open';
   return new RootStorage(
-    FileCore.openPath(path, how, { folder, isReadOnly }),
+    FileCore.openPath(place ?? path, how, { folder, isReadOnly, knownPath: place && path }),
     path,
     (mode & Mode.kQelStgTransacted) !== 0,
   );

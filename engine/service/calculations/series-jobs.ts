@@ -47,6 +47,8 @@ interface Job extends SeriesDescription {
   results: ComputedSeries;
   /** Seconds of the block: what devices have sampled since is not in the results yet. */
   sourcesUntil: number;
+  /** Seconds of the block until which the last result may be that of now, whatever the sources have. */
+  currentUntil: number;
   /** A thread has died while it was computed there. */
   hasLostThread: boolean;
   usedAt: number;
@@ -105,6 +107,7 @@ export class SeriesJobs implements CalculatedHolder {
       state: { kind: 'described' },
       results: new ComputedSeries(this.scratch),
       sourcesUntil: 0,
+      currentUntil: Number.POSITIVE_INFINITY,
       hasLostThread: false,
       usedAt: this.service.clock.now(),
       askers: 0,
@@ -356,6 +359,7 @@ export class SeriesJobs implements CalculatedHolder {
       job.ahead.drop();
     }
     job.sourcesUntil = sourcesUntil;
+    job.currentUntil = results.currentUntil;
     if (samples.length > 0 || isFinished) this.changed(job);
     // Some functions have nothing to say for long: whoever follows them must know that they are not late.
     else if (job.isLive) this.tell([job, ...this.bringReadersAlong(job)]);
@@ -469,9 +473,11 @@ export class SeriesJobs implements CalculatedHolder {
   }
 
   private tell(jobs: readonly Job[]): void {
-    const states = jobs.map(({ series, state, sourcesUntil, results: { samples, newest } }): SeriesState => {
+    const states = jobs.map((job): SeriesState => {
+      const { series, state, results } = job;
+      const { samples, newest } = results;
       const failure = state.kind === 'failed' ? state.reason : undefined;
-      return { series, samples, isFinished: state.kind === 'finished', newest, sourcesUntil, failure };
+      return { series, samples, isFinished: state.kind === 'finished', newest, sourcesUntil: tellsUntil(job), failure };
     });
     for (const job of jobs) this.untold.delete(job);
     if (states.length > 0) this.service.send(kSeriesGrown, states);
@@ -485,7 +491,7 @@ export class SeriesJobs implements CalculatedHolder {
   private sourcesUntil({ signals }: Job): number {
     const ends = Object.values(signals).map(({ piece, startsAt, samplesPerSec }) => {
       if (!piece) return Number.POSITIVE_INFINITY;
-      if (piece.store === kCalculatedStore) return this.jobs.get(piece.block)?.sourcesUntil ?? 0;
+      if (piece.store === kCalculatedStore) return tellsUntil(this.jobs.get(piece.block));
       return startsAt + this.access.known(piece).samples / samplesPerSec;
     });
     return Math.min(...ends);
@@ -510,6 +516,9 @@ export class SeriesJobs implements CalculatedHolder {
     for (const reader of this.readersOf(job)) if (this.isIdle(reader)) this.settle(reader);
   }
 }
+
+/** Seconds of the block: behind them its last result says nothing. */
+const tellsUntil = (job: Job | undefined): number => (job ? Math.min(job.sourcesUntil, job.currentUntil) : 0);
 
 const isBusy = ({ state }: Job): boolean => state.kind === 'computing' && state.run.isBusy;
 

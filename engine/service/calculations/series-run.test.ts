@@ -13,7 +13,13 @@ test('stretches that several threads compute come in order, whichever is ready f
     do: ({ from, room }: Work & { kind: 'stretch' }) =>
       new Promise<Advanced>(done => {
         stretches.set(from / room.length, async (isFinished = false) => {
-          done({ samples: room.fill(from / room.length), summary: undefined, marks: undefined, isFinished });
+          done({
+            samples: room.fill(from / room.length),
+            summary: undefined,
+            marks: undefined,
+            currentUntil: 0,
+            isFinished,
+          });
           await new Promise(resolve => setImmediate(resolve));
         });
       }),

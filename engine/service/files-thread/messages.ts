@@ -4,7 +4,7 @@
  */
 import type { RecordedBlock, StoredAnnotation } from 'engine/protocol/records';
 import type { Facts } from 'shell/host/host';
-import type { StoredNumbers } from '../samples/live-store';
+import type { StoredFile } from '../samples/live-store';
 
 export type ToFiles =
   | Sampled
@@ -32,8 +32,7 @@ export type FromFiles =
   | { kind: 'reply'; question: number; bytes: Uint8Array }
   | { kind: 'why not to begin'; question: number; refusal: string | undefined }
   | { kind: 'to page'; page: number; bytes: Uint8Array }
-  /** `last` are the highest numbers of blocks and comments that the file has had, or why nothing can be recorded into it. */
-  | { kind: 'opened'; store: number; path: string; last: StoredNumbers | string }
+  | ({ kind: 'opened'; store: number } & StoredFile)
   | { kind: 'closed'; store: number }
   | { kind: 'moved'; store: number; path: string }
   /** Said beside the recording, in place of what is no longer so. */

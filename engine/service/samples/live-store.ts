@@ -24,6 +24,13 @@ export interface StoredNumbers {
   comment: number;
 }
 
+export interface StoredFile {
+  readonly path: string;
+  /** Why nothing can be recorded into it, if so. Known without asking the drive. */
+  readonly refusal?: string | undefined;
+  readonly last?: StoredNumbers;
+}
+
 /** To whoever has the files. */
 export type HandOver = (message: Sampled, transferred?: ArrayBuffer[]) => void;
 
@@ -40,8 +47,8 @@ export class LiveStore implements SamplingStore {
   onWriteFailure: ((message: string) => void) | undefined;
   /** Set by the page for data to come; the units of a block are those at its beginning. */
   units: Record<string, UnitValues> = {};
+  filePath: string | undefined;
   private readonly stored: StoredNumbers | undefined;
-  /** Known without asking the drive. */
   private readonly refusal: string | undefined;
   /** Of the block that was sampled last. */
   private newest: { block: number; series: readonly MemorySeries[] } | undefined;
@@ -50,13 +57,13 @@ export class LiveStore implements SamplingStore {
 
   constructor(
     readonly number: number,
-    public filePath: string | undefined,
-    /** Of a file, or why nothing can be recorded into it. */
-    last: StoredNumbers | string | undefined,
     readonly owner: LiveStoreOwner,
+    /** Without one nothing of it is ever in a file. */
+    file?: StoredFile,
   ) {
-    if (typeof last === 'string') this.refusal = last;
-    else this.stored = last;
+    this.filePath = file?.path;
+    this.refusal = file?.refusal;
+    this.stored = file?.last;
     this.lastComment = this.stored?.comment ?? -1;
   }
 

@@ -6,7 +6,7 @@ import { joinItems } from 'engine/samples/join-items';
 import type { FromFiles } from '../files-thread/messages';
 import { kOnward, type Service } from '../service';
 import type { SamplingStores } from './block-writer';
-import { type HandOver, LiveStore, type StoredNumbers } from './live-store';
+import { type HandOver, LiveStore, type StoredFile } from './live-store';
 
 /**
  * The stores as devices and whoever follows them see them: nothing here waits for a drive. Everything sampled is handed over to
@@ -27,7 +27,7 @@ export class LiveStores implements SamplingStores {
     service.hear(kCloseMemory, ({ store }) => this.remove(store));
     // It can be sampled into at once: what is handed over comes behind the making of its file.
     service.hear(kMakeRecording, ({ folder, id, number, last = { block: 0, comment: -1 } }) =>
-      this.add(number, this.present(), path.join(folder, id), { ...last }),
+      this.add(number, this.present(), { path: path.join(folder, id), last: { ...last } }),
     );
     service.take(kSetNextUnits, ({ store, units }) => {
       const live = this.stores.get(store);
@@ -75,7 +75,7 @@ export class LiveStores implements SamplingStores {
   take(message: FromFiles, handOver = this.present()): void {
     switch (message.kind) {
       case 'opened':
-        this.add(message.store, handOver, message.path, message.last);
+        this.add(message.store, handOver, message);
         return;
       case 'closed':
         this.remove(message.store);
@@ -96,8 +96,7 @@ export class LiveStores implements SamplingStores {
     }
   }
 
-  /** Without a path nothing of it is ever in a file. */
-  private add(number: number, handOver = this.present(), path?: string, last?: StoredNumbers | string): void {
+  private add(number: number, handOver = this.present(), file?: StoredFile): void {
     if (this.stores.has(number)) return;
     const { service } = this;
     const whyNotToBegin = () =>
@@ -106,7 +105,7 @@ export class LiveStores implements SamplingStores {
         this.questions.set(question, resolve);
         handOver({ kind: 'why not to begin', store: number, question });
       });
-    this.stores.set(number, new LiveStore(number, path, last, { service, handOver, whyNotToBegin, ended: this.ended }));
+    this.stores.set(number, new LiveStore(number, { service, handOver, whyNotToBegin, ended: this.ended }, file));
   }
 
   /** People look at the end of what they have just stopped. The newest samples of all recordings together would fill the memory. */

@@ -2,6 +2,7 @@ import type { PlannedOutput } from 'engine/devices/stimulus-messages';
 import { ExpressionRun } from 'engine/functions/run/run-expression';
 import { heightsOf } from 'engine/functions/stimulus/heights';
 import { toOutput } from 'engine/functions/stimulus/output';
+import { AlertTypes } from 'engine/protocol/enums';
 import type { SampleSource } from '../devices/unit';
 
 const kSamplesPerSec = 20_000;
@@ -72,7 +73,8 @@ class GivenWaveform {
  */
 export class PlayedOutput {
   isMuted = false;
-  hasShutDown = false;
+  /** Why it has shut down, as `AlertTypes`; 0 while it works. */
+  shutDownBy = 0;
   /** It could not give all that it was told to. */
   hasClipped = false;
   planned: PlannedOutput | undefined;
@@ -93,6 +95,10 @@ export class PlayedOutput {
   /** `former`: of the run before, if there was one. */
   constructor(former?: PlayedOutput) {
     this.cutOff = former?.isPlaying ? former : former?.cutOff;
+  }
+
+  get hasShutDown(): boolean {
+    return this.shutDownBy !== 0;
   }
 
   get isStarted(): boolean {
@@ -165,8 +171,8 @@ export class PlayedOutput {
     if (this.isMuted) this.waveform?.leaveOutPulse();
     this.isMuted = false;
   }
-  shutDown(): void {
-    this.hasShutDown = true;
+  shutDown(alertFlags = AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent): void {
+    this.shutDownBy = alertFlags;
     this.lastPulse = undefined;
   }
 

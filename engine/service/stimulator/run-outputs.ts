@@ -10,14 +10,10 @@ import type { DeviceComment } from 'engine/service/samples/block-writer';
 import type { SampleSource, Unit } from '../devices/unit';
 import { type CommentedStimulus, PlayedOutput, startWaveform } from './played-output';
 
-const kOverCurrent = AlertTypes.kDeviceShutdown | AlertTypes.kDeviceOverCurrent;
-
 interface UnitOutput {
   unit: Unit;
   outputIndex: number;
   output: PlayedOutput;
-  /** Why it has shut down, if it has. */
-  alertFlags: number;
 }
 
 /** The stimulator outputs of all units of a run. They keep the time of its inputs. */
@@ -41,12 +37,7 @@ export class RunOutputs {
     for (const unit of units) {
       for (const outputIndex of unit.state.model.outputs.keys()) {
         const key = outputKey({ serial: unit.serial, outputIndex });
-        this.outputs.set(key, {
-          unit,
-          outputIndex,
-          output: new PlayedOutput(former?.outputs.get(key)?.output),
-          alertFlags: 0,
-        });
+        this.outputs.set(key, { unit, outputIndex, output: new PlayedOutput(former?.outputs.get(key)?.output) });
       }
     }
   }
@@ -78,8 +69,8 @@ export class RunOutputs {
 
   /** A page that comes back knows neither which have shut down nor why. */
   tellAlerts(): void {
-    for (const { unit, outputIndex, output, alertFlags } of this.outputs.values()) {
-      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, alertFlags);
+    for (const { unit, outputIndex, output } of this.outputs.values()) {
+      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, output.shutDownBy);
       else if (output.hasClipped) this.page.outputAlert(unit, outputIndex, AlertTypes.kDeviceOverCurrent);
     }
   }
@@ -99,8 +90,8 @@ export class RunOutputs {
     }
     // Those that begin together keep step with each other.
     const from = Math.max(...chosen.map(({ output }) => output.freeFrom));
-    for (const { one, unit, output, alertFlags, waveform } of chosen) {
-      if (action === kReEnable) output.hasShutDown = false;
+    for (const { one, unit, output, waveform } of chosen) {
+      if (action === kReEnable) output.shutDownBy = 0;
       if (action === TStimAction.kMute) output.mute();
       if (action === TStimAction.kUnmute) output.unmute();
       if (action === TStimAction.kStop) {
@@ -123,7 +114,7 @@ export class RunOutputs {
       if (action === TStimAction.kStart || action === TStimAction.kRestart) {
         output.start(waveform, now, from);
         // Told again: who starts it is to learn why it gives nothing.
-        if (output.hasShutDown) this.page.outputAlert(unit, one.outputIndex, alertFlags);
+        if (output.hasShutDown) this.page.outputAlert(unit, one.outputIndex, output.shutDownBy);
       } else output.play(waveform, from);
     }
     this.changes++;
@@ -151,7 +142,7 @@ export class RunOutputs {
       }
       if (output.hasClipped && !hasClipped) this.page.outputAlert(unit, outputIndex, AlertTypes.kDeviceOverCurrent);
       if (!wasPlaying || output.isPlaying) continue;
-      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, kOverCurrent);
+      if (output.hasShutDown) this.page.outputAlert(unit, outputIndex, output.shutDownBy);
       else hasChanged = true;
     }
     if (hasChanged) {
@@ -164,8 +155,7 @@ export class RunOutputs {
   shutDown(unit: Unit, outputIndex: number, alertFlags: number): void {
     const found = this.outputs.get(outputKey({ serial: unit.serial, outputIndex }));
     if (!found) return;
-    found.output.shutDown();
-    found.alertFlags = alertFlags;
+    found.output.shutDown(alertFlags);
     this.changes++;
   }
 

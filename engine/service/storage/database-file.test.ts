@@ -80,21 +80,24 @@ describe('on a copy of a whole drive, or one that does not say when files were m
   });
 });
 
-test('a drive that numbers a file anew while nobody has it open, as memory sticks do, is none that others have changed', () => {
+test('a drive that numbers a file anew when it was away, as memory sticks do, has none that others have changed', () => {
   const file = DatabaseFile.create(path.join(getHost().facts.documents, 'stick.vtxrec'));
   file.onLeft = () => expect.unreachable();
-  const memory = new MemoryBudget(1e6);
-  file.countIn(memory);
   const write = (name: string) =>
     file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
   write('before');
   const { statSync } = fs;
-  const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
-    const status = statSync(...args) as fs.Stats | undefined;
-    return status && args[0] === file.path ? Object.assign(status, { ino: 1 }) : status;
-  }) as typeof fs.statSync);
-  onTestFinished(() => void stat.mockRestore());
-  memory.keep(1e6, () => {}); // others need the room of the connection
+  let isLoose = true;
+  file.read(() => {
+    if (!isLoose) return;
+    isLoose = false;
+    const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
+      const status = statSync(...args) as fs.Stats | undefined;
+      return status && args[0] === file.path ? Object.assign(status, { ino: 1 }) : status;
+    }) as typeof fs.statSync);
+    onTestFinished(() => void stat.mockRestore());
+    throw Object.assign(new Error('disk I/O error'), { code: 'SQLITE_IOERR_READ' });
+  });
   write('after');
   file.close();
 });
@@ -117,23 +120,27 @@ test('a file that others replace while a slow drive still writes it is left to t
   file.close();
 });
 
-test('a file that is moved away while nobody uses it is waited for, and never goes on in an empty one', () => {
-  const folder = fs.mkdtempSync(path.join(getHost().facts.documents, 'moved-'));
-  const file = DatabaseFile.create(path.join(folder, 'a.vtxrec'));
-  const memory = new MemoryBudget(1e6);
-  file.countIn(memory);
-  const write = (name: string) =>
-    file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
-  write('before');
-  memory.keep(1e6, () => {}); // others need the room of the connection
-  fs.renameSync(file.path, `${folder} away`);
-  expect(() => write('meanwhile')).toThrow('was moved or removed');
-  fs.renameSync(`${folder} away`, file.path);
-  write('after');
-  expect(file.prepare('select name from stream').pluck().all()).toEqual(['before', 'after']);
-  expect(fs.readdirSync(folder)).toEqual(['a.vtxrec', 'a.vtxrec.lock']);
-  file.close();
-});
+test.each(['moved away', 'replaced'])(
+  'a file that is %s while nobody uses it goes on whole, and closes as before',
+  how => {
+    const folder = fs.mkdtempSync(path.join(getHost().facts.documents, 'rests-'));
+    const place = path.join(folder, 'a.vtxrec');
+    const file = DatabaseFile.create(place);
+    const memory = new MemoryBudget(1e6);
+    file.countIn(memory);
+    const write = (name: string) =>
+      file.transaction(() => file.prepare('insert into stream (name) values (?)').run(name));
+    write('before');
+    memory.keep(1e6, () => {}); // others need the room of the connection
+    fs.renameSync(place, `${folder} away`);
+    if (how === 'replaced') fs.writeFileSync(place, 'of somebody else');
+    write('meanwhile');
+    expect(file.prepare('select name from stream').pluck().all()).toEqual(['before', 'meanwhile']);
+    file.close();
+    file.takeNameBack();
+    expect(fs.readdirSync(folder)).toEqual(how === 'replaced' ? ['a (1).vtxrec', 'a.vtxrec'] : ['a.vtxrec']);
+  },
+);
 
 test('nothing is made in a project that somebody else has open where ours was', () => {
   const folder = (name: string) => fs.mkdtempSync(path.join(getHost().facts.documents, name));
@@ -201,7 +208,7 @@ test('others may write a new file as the system says, also its lock', () => {
   file.close();
 });
 
-test('of files that grow while they are open, as in recording, only as many stay connected as the memory allows', () => {
+test('of files that grow while they are open, as in recording, only as many keep what they have read as the memory allows', () => {
   const memory = new MemoryBudget(5e6);
   const files = [1, 2, 3, 4].map(name => DatabaseFile.create(path.join(getHost().facts.documents, `${name}.vtxrec`)));
   const insert = 'insert into chunk (series, level, position, items) values (1, 1, ?, ?)';

@@ -2,7 +2,7 @@ import fs from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { ZorbelError } from 'engine/protocol/error';
-import type { LeftFile } from 'engine/protocol/file-messages';
+import type { LeftFile, ToldMark } from 'engine/protocol/file-messages';
 import type { Kept, MemoryBudget } from '../memory-budget';
 import { checkFile, checkTables } from './file-gate';
 import { FileLock } from './file-lock';
@@ -36,8 +36,7 @@ let lastKey = 0;
 /**
  * A project or recording file: one database, whole after every commit, with nothing beside it but its lock and, while a
  * commit is under way, the journal from which the next opening restores it. The connection changes when the file is
- * renamed, was not used for long or could not be read or written, so nobody keeps it or its statements: ask `prepare` each
- * time.
+ * renamed or could not be read or written, so nobody keeps it or its statements: ask `prepare` each time.
  *
  * Nothing here waits for others: what another program holds up fails at once, with the code "BUSY", and can be tried again.
  * So does a file that is out of reach, until the very same one is back.
@@ -87,8 +86,9 @@ export class DatabaseFile {
     if (knownPath !== this.filePath) this.former = { name: path.basename(knownPath), mark: undefined };
   }
 
-  get isMade(): boolean {
-    return this.mark !== undefined;
+  /** Nothing until it is made. */
+  get told(): ToldMark | undefined {
+    return this.mark?.told;
   }
 
   static open(file: string, isReadOnly = false): DatabaseFile {
@@ -97,7 +97,7 @@ export class DatabaseFile {
     const lock = isReadOnly ? undefined : FileLock.take(file);
     try {
       const opened = new DatabaseFile(file, lock, connect(file, isReadOnly), isReadOnly);
-      opened.mark = new FileMark(file, isReadOnly);
+      opened.mark = FileMark.of(file, isReadOnly);
       return opened;
     } catch (error) {
       lock?.release();
@@ -230,7 +230,7 @@ export class DatabaseFile {
     this.lock?.release();
     this.lock = lock;
     this.filePath = file;
-    this.mark = new FileMark(file, false);
+    this.mark = FileMark.of(file, false);
     if (file !== from) this.former ??= { name: path.basename(from), mark };
     this.onLeft({ from: knownPath, isWhole });
   }
@@ -366,12 +366,13 @@ export class DatabaseFile {
   }
 
   /**
-   * Somebody else needs the memory. What is under way is finished first, and what has no other file stays; the next use counts
-   * again.
+   * Somebody else needs the memory. The next use counts again. The connection stays: it still has the file when another program takes
+   * that away.
    */
   private rest(): void {
     this.kept = undefined;
-    if (!this.connection?.inTransaction && this.mark?.isOn(this.filePath)) this.disconnect();
+    this.statements = new Map();
+    this.connection?.pragma('shrink_memory');
   }
 
   private disconnect(): void {

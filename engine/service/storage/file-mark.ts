@@ -1,5 +1,6 @@
 import fs from 'node:fs';
 import path from 'node:path';
+import type { ToldMark } from 'engine/protocol/file-messages';
 import { countChanges } from './file-gate';
 import { identityOf } from './project-paths';
 
@@ -20,12 +21,29 @@ export class FileMark {
   private inDoubt = 0;
 
   /** What is only read others may change meanwhile. */
-  constructor(
-    file: string,
-    private readonly isReadOnly: boolean,
-  ) {
-    this.madeAt = fs.statSync(file).birthtimeMs;
-    this.noteChanges(file);
+  private constructor(private readonly isReadOnly: boolean) {}
+
+  static of(file: string, isReadOnly: boolean): FileMark {
+    const mark = new FileMark(isReadOnly);
+    mark.madeAt = fs.statSync(file).birthtimeMs;
+    mark.noteChanges(file);
+    return mark;
+  }
+
+  /** That of a file which a service had open when it died. */
+  static fromTold({ madeAt, changes, place }: ToldMark, isReadOnly: boolean): FileMark {
+    const mark = new FileMark(isReadOnly);
+    mark.madeAt = madeAt;
+    mark.changes = changes;
+    mark.place = place;
+    mark.inDoubt = Number.POSITIVE_INFINITY; // nobody heard of its last commits
+    return mark;
+  }
+
+  /** For the page, which knows it longer than a service lives. */
+  get told(): ToldMark {
+    const { madeAt, changes, place } = this;
+    return { madeAt, changes, place };
   }
 
   /** Called after a rename, and when a commit may have been rolled back. */
@@ -57,6 +75,11 @@ export class FileMark {
   /** The very file, whatever is in it by now. Can be told only while somebody has it open. */
   isInPlace(file: string): boolean {
     return identityOf(file) === this.place;
+  }
+
+  /** On a drive that does not say when files were made, two of them can be alike but for their names. */
+  isOnRenamed(file: string): boolean {
+    return this.isOn(file) && (this.madeAt !== 0 || this.isInPlace(file));
   }
 
   isOn(file: string): boolean {

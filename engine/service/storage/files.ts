@@ -10,6 +10,7 @@ import {
   type LoadedRecording,
   type OpenedFile,
   type OpenedRecording,
+  type ToldMark,
 } from 'engine/protocol/file-messages';
 import type { StoredAnnotation } from 'engine/protocol/records';
 import type { DataError, RecoveryResult } from 'engine/protocol/types';
@@ -18,7 +19,7 @@ import type { FromFiles } from '../files-thread/messages';
 import type { MemoryBudget } from '../memory-budget';
 import { ChunkCache } from '../samples/chunk-cache';
 import { FileBlocks } from '../samples/file-blocks';
-import type { StoredNumbers } from '../samples/live-store';
+import type { StoredFile } from '../samples/live-store';
 import { Store } from '../samples/sampling-store';
 import { ShiftedLevelsMaker } from '../samples/shifted-levels';
 import type { Stores } from '../samples/stores';
@@ -26,6 +27,7 @@ import type { Service } from '../service';
 import type { Calculator } from '../workers/thread-worker';
 import { type CopyOptions, copyRecording } from './copy-recording';
 import { DatabaseFile, giveName } from './database-file';
+import type { FileMark } from './file-mark';
 import { importRecording } from './import-recording';
 import { describe, isBusy, mayChange, movedOrRemoved, openedToRead, whyNotToRecord } from './may-write';
 import { OpenFile } from './open-file';
@@ -115,8 +117,13 @@ export class Files {
   }
 
   /** One whose file may not be changed opens all the same, to be looked at. */
-  openRecording(file: string, how: 'open' | 'create' | 'either' = 'open', isReadOnly = false): OpenedFile {
-    return this.open(file, how, isReadOnly || (fs.existsSync(file) && !mayChange(file)));
+  openRecording(
+    file: string,
+    how: 'open' | 'create' | 'either' = 'open',
+    isReadOnly = false,
+    knownPath?: string,
+  ): OpenedFile {
+    return this.open(file, how, isReadOnly || (fs.existsSync(file) && !mayChange(file)), { knownPath });
   }
 
   /** The page knows a file by it since a service that died. No other file gets it, also while that one cannot be opened. */
@@ -136,7 +143,7 @@ export class Files {
   }
 
   /** What the page has changed, and what samples wait. Only those of a run that goes on may wait further. */
-  commit(number: number): void {
+  commit(number: number): ToldMark | undefined {
     const { file, store, blocks, commits } = this.entry(number);
     try {
       commits.writeAtOnce(() => file.commit([blocks])); // a slow drive takes as long for one as for both
@@ -145,6 +152,7 @@ export class Files {
     }
     file.commit();
     if (!store.fillingBlock) commits.writeAtOnce();
+    return file.database.told;
   }
 
   /** The first failure is raised when all are closed. */
@@ -344,13 +352,11 @@ export class Files {
   }
 
   /** A service that dies while it renames a file tells nobody the new name: the file goes on under the one that is known. */
-  giveNameBack(file: string, madeAt: number): void {
+  giveNameBack(file: string, mark: FileMark): void {
     const folder = path.dirname(file);
     if (fs.existsSync(file) || !fs.existsSync(folder)) return;
     const names = fs.readdirSync(folder).filter(name => path.extname(name) === path.extname(file));
-    const renamed = names
-      .map(name => path.join(folder, name))
-      .find(one => fs.statSync(one, { throwIfNoEntry: false })?.birthtimeMs === madeAt);
+    const renamed = names.map(name => path.join(folder, name)).find(one => mark.isOnRenamed(one));
     if (renamed === undefined) return;
     if (!this.find(renamed)) DatabaseFile.settle(renamed);
     this.move(renamed, file);
@@ -470,7 +476,7 @@ export class Files {
       database.onCommit = isUnderWay => this.tell({ kind: 'at', file: isUnderWay ? database.path : undefined });
       this.entries.set(number, entry);
       this.stores.add(store);
-      this.tell({ kind: 'opened', store: number, path: database.path, last: lastNumbers(database, blocks) });
+      this.tell({ kind: 'opened', store: number, ...storedFile(database, blocks) });
       return opened(file);
     } catch (error) {
       database.close();
@@ -609,21 +615,19 @@ export class Files {
   }
 }
 
-/** Or why nothing can be recorded into the file. */
-function lastNumbers({ isReadOnly, path: file }: DatabaseFile, blocks: FileBlocks): StoredNumbers | string {
-  if (isReadOnly) return openedToRead(file).message;
+function storedFile({ isReadOnly, path: file }: DatabaseFile, blocks: FileBlocks): StoredFile {
+  if (isReadOnly) return { path: file, refusal: openedToRead(file).message };
   try {
     const { block, comment } = blocks.last;
-    return { block, comment };
+    return { path: file, last: { block, comment } };
   } catch (error) {
-    return (error as Error).message;
+    return { path: file, refusal: (error as Error).message };
   }
 }
 
 function opened({ number, database }: OpenFile): OpenedFile {
-  const { path: file, knownPath, isReadOnly, isMade } = database;
-  const madeAt = isMade ? fs.statSync(file).birthtimeMs : undefined;
-  return { file: number, path: file, knownPath, madeAt, isReadOnly };
+  const { path: file, knownPath, isReadOnly, told: mark } = database;
+  return { file: number, path: file, knownPath, mark, isReadOnly };
 }
 
 const fillWith = (structure: string) => (connection: Database.Database) =>

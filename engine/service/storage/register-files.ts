@@ -1,4 +1,3 @@
-import fs from 'node:fs';
 import path from 'node:path';
 import { ZorbelError } from 'engine/protocol/error';
 import {
@@ -21,22 +20,29 @@ import {
   kWriteStream,
 } from 'engine/protocol/file-messages';
 import type { Service } from '../service';
+import { FileMark } from './file-mark';
 import type { Files } from './files';
+import { movedOrRemoved } from './may-write';
 import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, madeAt, mustBeSame, ...known }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, mark: told, mustBeSame, ...known }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
-    if (madeAt) files.giveNameBack(file, madeAt);
-    if (mustBeSame && fs.statSync(file, { throwIfNoEntry: false })?.birthtimeMs !== madeAt) {
-      throw new ZorbelError(`${file} was moved or removed.`, 'ENOENT');
-    }
+    const mark = told && FileMark.fromTold(told, isReadOnly);
+    if (mark) files.giveNameBack(file, mark);
+    if (mustBeSame && !mark?.isOn(file)) throw movedOrRemoved(file);
+    const { knownPath } = known;
     const opened =
       folder === undefined
         ? files.open(file, how, isReadOnly, { number, ...known })
-        : files.openRecording(resolveRecording(folder, file), how, isReadOnly);
+        : files.openRecording(
+            resolveRecording(folder, file),
+            how,
+            isReadOnly,
+            knownPath && resolveRecording(folder, knownPath),
+          );
     return { ...opened, content: files.firstContent(opened.file) };
   });
   service.answer(kOpenRecordings, ({ folder, ids }) =>
@@ -54,10 +60,7 @@ export function registerFiles(service: Service, files: Files): void {
     return undefined;
   });
   service.answer(kWaitForFiles, () => undefined);
-  service.answer(kCommitFiles, ({ files: numbers }) => {
-    for (const number of numbers) files.commit(number);
-    return undefined;
-  });
+  service.answer(kCommitFiles, ({ files: numbers }) => numbers.map(number => files.commit(number)));
 
   service.answer(kStreamExists, ({ file, stream }) => files.get(file).streams.exists(stream));
   service.answer(kOpenStream, ({ file, stream, isEmptied }) => {

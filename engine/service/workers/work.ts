@@ -57,6 +57,8 @@ export interface Advanced {
   /** What is kept beside them, where they begin with a stored piece. */
   summary: Summary | undefined;
   marks: Pick<FoundMarks, 'events' | 'gaps'> | undefined;
+  /** Seconds of the block until which the last result may be that of now. */
+  currentUntil: number;
   /** Nothing will follow. */
   isFinished: boolean;
 }

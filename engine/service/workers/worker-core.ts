@@ -107,7 +107,7 @@ export class WorkerCore {
     }
     const samples = room.subarray(0, run.samples - before);
     const summary = before % kItemsPerChunk[1] === 0 ? summaryOf(samples) : undefined;
-    return { samples, summary, marks, isFinished: run.isFinished };
+    return { samples, summary, marks, currentUntil: run.currentUntil, isFinished: run.isFinished };
   }
 
   private part(work: Work & { kind: 'part' }): Float32Array | undefined {

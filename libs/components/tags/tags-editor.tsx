@@ -98,6 +98,8 @@ export function TagsEditor(props: TagsEditorProps) {
   };
 
   const press = (event: KeyboardEvent) => {
+    // The next tag may follow. In the empty field the key says that there is none.
+    if (event.key === 'Enter' && query) event.stopPropagation();
     if (props.delimiters.includes(event.key)) {
       const isAdded = addCurrentQuery();
       // Tab leaves the field with what fits none.

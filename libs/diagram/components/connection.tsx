@@ -1,11 +1,11 @@
 /** The lines between nodes, and the anchors at their ends. */
-import { Pos2d } from 'libs/geometry';
+import type { Pos2d } from 'libs/geometry';
 import { observer } from 'mobx-react-lite';
 import type { PointerEvent } from 'react';
 import type { DiagramConnection } from '../diagram-connection';
 import { kLineAnchorRadius, kLineAnchorSelectedRadius } from './diagram-constants';
 import type { DiagramViewModel } from './diagram-view-model';
-import { type LineEnds, pathOfLine } from './line-geometry';
+import { getPointOnLine, type LineEnds, pathOfLine } from './line-geometry';
 import {
   AffordanceBufferCircle,
   Circle,
@@ -19,6 +19,8 @@ import {
   SelectedLine,
   SelectedLineBorder,
 } from './svg-components';
+
+export { getPointOnLine } from './line-geometry';
 
 const kInsertAffordanceCircleRadius = 12;
 const kBufferCircleRadius = 16;
@@ -104,8 +106,8 @@ export const DiagramConnectionView = observer(function DiagramConnectionView({ m
 });
 
 /** A plus sign where the dragged function would be put in. */
-export function InsertAffordance({ origin, destination }: LineEnds) {
-  const { x, y } = Pos2d.from((origin.x + destination.x) / 2, (origin.y + destination.y) / 2);
+export function InsertAffordance(line: LineEnds) {
+  const { x, y } = getPointOnLine(line, 0.5);
   const half = kPlusSize / 2;
   return (
     <g pointerEvents="none" data-testid="insert-affordance">

@@ -1,5 +1,5 @@
 import { DiagramConnection } from '../diagram-connection';
-import type { DiagramNode } from '../diagram-node';
+import { type DiagramNode, getNode } from '../diagram-node';
 import type { IDiagramTraits } from '../diagram-traits';
 import { DiagramViewport } from '../diagram-viewport';
 import { DiagramDragDrop } from './diagram-drag-drop';
@@ -65,6 +65,9 @@ export class DiagramViewModel {
     return this.diagram.nodes.find(
       node => node.state.displayName === name && (type === undefined || node.type === type),
     );
+  }
+  getNode(name: string): DiagramNode {
+    return getNode(this.diagram.nodes, name);
   }
   /** As it is now: the diagram may have changed since the node was pressed. */
   present(node: DiagramNode): DiagramNode | undefined {

@@ -18,17 +18,23 @@ export function pathOfLine(line: LineEnds): string {
   return `M ${from} C ${others.join(' ')}`;
 }
 
+/** From the origin (0) to the destination (1). */
+export function getPointOnLine(line: LineEnds, proportion: number): Pos2d {
+  const [a, b, c, d] = curveOf(line);
+  const t = a === line.origin ? proportion : 1 - proportion;
+  const s = 1 - t;
+  const at = (axis: 'x' | 'y') =>
+    s ** 3 * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t ** 3 * d[axis];
+  return Pos2d.from(at('x'), at('y'));
+}
+
 const kSteps = 32;
 
 /** As near as something must be dragged to be put into the line. */
 export function isNearLine(pos: Pos2d, line: LineEnds): boolean {
-  const [a, b, c, d] = curveOf(line);
   for (let step = 0; step <= kSteps; step++) {
-    const t = step / kSteps;
-    const s = 1 - t;
-    const at = (axis: 'x' | 'y') =>
-      s ** 3 * a[axis] + 3 * s * s * t * b[axis] + 3 * s * t * t * c[axis] + t ** 3 * d[axis];
-    if (Math.hypot(at('x') - pos.x, at('y') - pos.y) < kLineDropzoneWidth / 2) return true;
+    const { x, y } = getPointOnLine(line, step / kSteps);
+    if (Math.hypot(x - pos.x, y - pos.y) < kLineDropzoneWidth / 2) return true;
   }
   return false;
 }

@@ -18,6 +18,12 @@ export const DiagramColumns = {
         Math.max(0, ...DiagramColumns.nodesInColumn(nodes, traits, column).map(node => traits.nodeWidth(node))) +
         traits.spaceBetweenColumns,
     ),
+
+  /** The left edge of a column, counted from 0. */
+  columnPosition: (nodes: Nodes, traits: IDiagramTraits, column: number): number =>
+    DiagramColumns.columnWidths(nodes, traits)
+      .slice(0, column)
+      .reduce((sum, width) => sum + width, 0),
 };
 
 /** Nodes of one column stand below each other in the order of the list, neither too near nor too far apart. */

@@ -4,6 +4,8 @@ import type { DiagramNode } from '../diagram-node';
 import type { IDiagramTraits } from '../diagram-traits';
 import { DiagramColumns } from './diagram-columns';
 
+export { adjustPosForNewOutput, ensureNoOverlapWithExistingNodes, makeSpaceForNewOutput } from './place-node';
+
 /**
  * Places all nodes: data flows from the left to the right, and each node stands about level with those that feed it. Nodes
  * that nothing feeds stand right before the first node that they feed.

@@ -21,7 +21,7 @@ import {
   isParameterNode,
   isSourceNode,
 } from '../calculation-graph-types';
-import { getNodeHeaderHeight, hasValueControl } from '../graph-node-model';
+import { hasValueControl } from '../graph-node-model';
 import { isInputParamAString, isInputParamAuto } from '../input-param-types';
 import type { OutputNodeState } from '../node-types/output-node-state';
 import type { SourceNodeState } from '../node-types/source-node-state';
@@ -149,7 +149,7 @@ export const FunctionNodeContent = observer(function FunctionNodeContent({
   const node = props.node as unknown as GraphNode;
   if (!isFunctionNode(node)) return null;
   const { func, isArithmetic, displayName, error } = node.state;
-  const headerHeight = getNodeHeaderHeight(node);
+  const headerHeight = props.traits.nodeHeaderHeight(props.node);
   const inputRows = props.traits.inputYPositions(props.node);
   const outputRows = props.traits.outputYPositions(props.node);
   return (

@@ -16,7 +16,9 @@ import styled from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
 import type { ComponentType, ReactNode } from 'react';
 import type { InputNodeStateBase } from '../node-types/input-node-state';
-import type { OutputOptionsModel, ParameterOptionsModel, SourceOptionsModel } from './options-models';
+import type { OutputOptionsModel } from './output-options-model';
+import type { ParameterOptionsModel } from './parameter-options-model';
+import type { SourceOptionsModel } from './source-options-model';
 
 const kName = localise('calculation-node.name', 'Name');
 const kDescription = localise('calculation-node.description', 'Description');
@@ -81,8 +83,7 @@ const SourceOptions = observer(function SourceOptions({ model: { source } }: { m
 });
 
 const ParameterOptions = observer(function ParameterOptions({ model }: { model: ParameterOptionsModel }) {
-  const { param } = model;
-  const { rangeMin, rangeMax } = param.range ?? {};
+  const { param, rangeMinDisplay: rangeMin, rangeMaxDisplay: rangeMax } = model;
   return (
     <Options>
       <NameOfInput state={param} testId="parameter-name-input" ariaLabel="parameter name input" />

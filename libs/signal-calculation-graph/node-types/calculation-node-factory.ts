@@ -1,7 +1,7 @@
 /** Function states, and nodes that belong to no graph, as those that a user drags into one. */
 import type { CalculationFunction } from 'libs/signal-calculation-functions/calculation-function-types';
 import { CalculationGraphNode } from '../calculation-graph-node';
-import { GraphNodeTypes } from '../calculation-graph-types';
+import { type GraphNode, GraphNodeTypes } from '../calculation-graph-types';
 import { ArithmeticFunctionNodeState, type FunctionNodeOptions, FunctionNodeState } from './function-node-state';
 import { OutputNodeState } from './output-node-state';
 import { ParameterNodeState } from './parameter-node-state';
@@ -15,8 +15,13 @@ export const makeFunctionNodeState = (
 ): FunctionNodeState =>
   new (func.name === 'Arithmetic' ? ArithmeticFunctionNodeState : FunctionNodeState)(host, uniqueName, func, options);
 
-export const makeFunctionNode = (func: CalculationFunction): CalculationGraphNode =>
-  new CalculationGraphNode(GraphNodeTypes.Function, makeFunctionNodeState(func));
+/** Of the nodes that feed it, only the first hears of it. */
+export function makeFunctionNode(func: CalculationFunction, inputs: GraphNode['inputs'] = []): CalculationGraphNode {
+  const node = new CalculationGraphNode(GraphNodeTypes.Function, makeFunctionNodeState(func));
+  node.inputs = inputs;
+  inputs[0]?.node.outputs.push({ node, index: 0, ownIndex: 0 });
+  return node;
+}
 export const makeEmptySourceNode = (): CalculationGraphNode =>
   new CalculationGraphNode(GraphNodeTypes.Source, new SourceNodeState({}, 'Source'));
 export const makeEmptyParameterNode = (): CalculationGraphNode =>

@@ -3,7 +3,7 @@ import type { SignalId } from 'libs/chart-dataset/signal-id';
 import { hasCalculationDefinitionSignalsAccess } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { action, observable } from 'mobx';
 import { GraphNodeTypes } from '../calculation-graph-types';
-import { OutputOptionsModel } from '../components/options-models';
+import { OutputOptionsModel } from '../components/output-options-model';
 import { NodeStateBase } from './node-state-base';
 
 /** A signal that a calculation makes. */

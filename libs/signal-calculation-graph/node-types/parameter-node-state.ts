@@ -10,7 +10,7 @@ import { CalcVariableSys } from 'libs/zorbel-sys/zorbel-calc-types';
 import { queryCast } from 'libs/zorbel-sys/zorbel-interfaces';
 import { action, observable, observableRef } from 'mobx';
 import { FunctionParamOptions, GraphNodeTypes } from '../calculation-graph-types';
-import { ParameterOptionsModel } from '../components/options-models';
+import { ParameterOptionsModel } from '../components/parameter-options-model';
 import { InputNodeStateBase } from './input-node-state';
 
 export const kUseOutputScaling = 'useOutputScaling';

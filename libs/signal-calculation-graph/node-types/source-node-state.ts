@@ -7,7 +7,7 @@ import {
 } from 'libs/signal-calculation-definition/calculation-definition-interfaces';
 import { action } from 'mobx';
 import { GraphNodeTypes } from '../calculation-graph-types';
-import { SourceOptionsModel } from '../components/options-models';
+import { SourceOptionsModel } from '../components/source-options-model';
 import { InputNodeStateBase } from './input-node-state';
 
 /** A signal that a calculation takes. Which one it is, the definition knows. */

@@ -112,11 +112,13 @@ test.each([
   [100, 50],
   [125, 50],
   [500, 450],
-])('of %i ticks the overview shows %i', (blockLength, shown) => {
+])('of %i ticks the overview shows %i, and all in the end', (blockLength, shown) => {
   const updater = new ChunkyRecordingTicksUpdaterImpl({ block: 0, secsPerTick: 0.001, blockLength });
   updater.onRecordStart();
   updater.onRecordUpdate();
   expect(updater.getTicks()).toBe(shown);
+  updater.onRecordStop();
+  expect(updater.getTicks()).toBe(blockLength);
 });
 
 test('a stored view comes back with its zoom and place', async () => {

@@ -13,6 +13,9 @@ export class ChunkyRecordingTicksUpdaterImpl extends SmoothRecordingTicksUpdater
     const chunkTicks = TIME_BETWEEN_UPDATES_SEC * this.ticksPerSec;
     this.ticks = Math.max(0, Math.floor(this.dataset.blockLength / chunkTicks - 1) * chunkTicks);
   }
+  override onRecordStop(): void {
+    this.ticks = this.dataset.blockLength;
+  }
 }
 
 export const makeChunkyRecordingTicksUpdater = (tickSource: SamplingTickSource): ChunkyRecordingTicksUpdaterImpl =>

@@ -77,12 +77,8 @@ export class ChannelsEventsState {
 
   @action updateVisibleEvents(): void {
     this.listen();
-    const { signals } = this.dataset;
-    this.visibleEventSignals = this.channels.lanes.flatMap(({ signalIds }) =>
-      signalIds.filter(id => {
-        const signal = signals.get(id);
-        return signal !== undefined && areSignalEventsDisplayed(signal);
-      }),
+    this.visibleEventSignals = this.channels.lanes.flatMap(({ signals }) =>
+      signals.filter(areSignalEventsDisplayed).map(({ id }) => id),
     );
   }
 }

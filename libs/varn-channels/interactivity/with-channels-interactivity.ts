@@ -47,12 +47,14 @@ export const withChannelsInteractivity =
       /** Answers what takes the drag, unless it makes a selection. */
       @action beginDrag(x: number, y: LanesY, _isLayoutInteractive = true): DragActor | undefined {
         this.setMouseAction('dragging');
-        if ((y !== kAllLanes && !this.dataLaneAt(y)) || this.isInMonitoringBlock(x)) return undefined;
+        if (!this.canBeTouched(x, y)) return undefined;
         const { annotations, regions, selections } = this;
         const actor =
           (canChangeAnnotations && annotations?.beginDrag(x, y === kAllLanes ? undefined : y)) ||
           (canChangeRegions && y !== kAllLanes && regions?.beginDrag(x, y));
-        if (actor) {
+        if (actor === 'channels-regions-gripper' && !regions?.activeRegion) {
+          regions?.endDrag(); // Only the active region moves as a whole. In the others the pointer selects.
+        } else if (actor) {
           selections.forgetSelectionMaker();
           return actor;
         }
@@ -77,11 +79,14 @@ export const withChannelsInteractivity =
         return false;
       }
 
-      @action endDrag(): void {
+      /** A press that was only a click selects its point, whatever had taken it: there the next mark is expected. */
+      @action endDrag(clickedAt?: { x: number; y: LanesY }): void {
         this.layoutInteractivity.finishDrag();
         if (canChangeRegions) this.regions?.endDrag();
         if (canChangeAnnotations) this.annotations?.endDrag();
-        if (allowSelection) this.selections.endDrag();
+        if (allowSelection) {
+          this.selections.endDrag(clickedAt && this.canBeTouched(clickedAt.x, clickedAt.y) ? clickedAt : undefined);
+        }
         this.setMouseAction('none');
       }
 
@@ -118,7 +123,7 @@ export const withChannelsInteractivity =
       }
 
       @action doubleClick(x: number, y: number): void {
-        if (!this.dataLaneAt(y) || this.isInMonitoringBlock(x)) return;
+        if (!this.canBeTouched(x, y)) return;
         if (this.getRegionToOpen(x, y)) this.regions?.onDoubleClick(x, y);
         else if (canChangeAnnotations) this.annotations?.doubleClick(x, y);
       }
@@ -137,6 +142,9 @@ export const withChannelsInteractivity =
         return this.options.showEvents && hasChannelsEventInteractivity(state)
           ? (state as ChannelsEventsState)
           : undefined;
+      }
+      private canBeTouched(x: number, y: LanesY): boolean {
+        return (y === kAllLanes || this.dataLaneAt(y) !== undefined) && !this.isInMonitoringBlock(x);
       }
       private isInMonitoringBlock(x: number): boolean {
         return clientPixelInMonitoringBlock(x, this.blocksView, this.dataset);

@@ -33,7 +33,7 @@ export const withStandardLanesResize =
         if (maximised) maximizeChannelsLayout(maximised, layout.preMaxChannelHeight, this, gap);
         const { channelsHeightPixels: height } = layout;
         const areFitting = visible >= height || Math.abs(height - previous) < kFittingTolerance * previous;
-        fitChannelsLayoutToHeight(this, visible, kMinChannelHeight, gap, !areFitting, layout.heightsSetByHand);
+        fitChannelsLayoutToHeight(this, visible, kMinChannelHeight, gap, !areFitting, layout.state.heightsSetByHand);
         if (!maximised) return;
         if (layout.preMaxChannelHeight > 0) layout.preMaxChannelHeight = maximised.height ?? 0;
         maximizeChannelsLayout(maximised, visible, this, gap);

@@ -7,6 +7,8 @@ import type { DragActor } from '../layout/drag-cursor';
 /** The regions of a recording as its lanes show them and the pointer moves them. */
 export interface InteractiveRegions extends LanesRegions {
   readonly regions: LanesRegions['regions'] & { readonly currentRegion?: object | undefined };
+  /** None while another region is dragged. */
+  readonly activeRegion?: object | undefined;
   beginDrag(x: number, y: number): DragActor | undefined;
   /** Without the event only the edge of a region moves. Answers whether anything did. */
   drag(x: number, y: number, event?: unknown): boolean;

@@ -1,4 +1,4 @@
-import { object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
+import { map, object, Persistable, persistableClass, varnSerializable } from 'libs/persistence/index';
 import { runUntrackedUserAction } from 'libs/undohistory/untracked-user-action';
 import { action, computed, observable, observableRef } from 'mobx';
 import {
@@ -12,6 +12,7 @@ import {
   draggingChannelsLayout,
   findTopAndBottomChannelsFromSeparator,
   getHeightToFill,
+  keyOf,
   maximizeChannelsLayout,
   resetChannelsLayout,
 } from './channels-layout';
@@ -33,6 +34,8 @@ export class ChannelsLayoutState extends Persistable {
   @varnSerializable() @observable accessor _scrollTop = 0;
   /** Without it, lanes that were meant to scroll could not be told from those of a window that was higher. */
   @varnSerializable() accessor previousVisibleChannelsHeight = 0;
+  /** By the keys of their channels, also of some that are gone and may come back. No step of the history tells of it. */
+  @varnSerializable(map()) @observableRef accessor heightsSetByHand: Readonly<Record<string, number>> = {};
 
   constructor(channelAtMaximumHeight?: ChannelView) {
     super();
@@ -51,8 +54,6 @@ export class ChannelsLayoutInteractivity extends Persistable {
   /** Lanes that were read have heights, but no places until they are laid out. */
   areLanesUnplaced = false;
   @observable private accessor _visibleChannelsHeight = 0;
-  /** By the channels of their lanes, as the user left them last. No step of the history tells of it. */
-  @observableRef accessor heightsSetByHand: Readonly<Record<string, number>> = {};
 
   /** The lane above the separator. */
   draggingSeparator: ChannelView | undefined;
@@ -118,7 +119,7 @@ export class ChannelsLayoutInteractivity extends Persistable {
     this.noteHeights();
   }
   private noteHeights(): void {
-    this.heightsSetByHand = Object.fromEntries(this.lanes.map(lane => [lane.descriptorId, lane.height ?? 0]));
+    this.state.heightsSetByHand = Object.fromEntries(this.lanes.map(lane => [keyOf(lane), lane.height ?? 0]));
   }
 
   uaSetChannelHeights(heights: readonly number[]): void {

@@ -35,20 +35,26 @@ export const placeLanesAgain = action((stack: LaneStack, subjectsGap: number): v
   placeLanes(stack, subjectsGap, ({ height }) => height ?? 0),
 );
 
-const getHeightWithoutGaps = (
+/** Without the gaps, in whole pixels. */
+export const getHeightToFill = (
   { lanes }: Pick<LaneStack, 'lanes'>,
   visibleHeight: number,
   subjectsGap: number,
-): number => visibleHeight - lanes.filter((_, index) => startsSubject(lanes, index)).length * subjectsGap;
+): number => Math.floor(visibleHeight - lanes.filter((_, index) => startsSubject(lanes, index)).length * subjectsGap);
 
-/** Without the gaps, in whole pixels. */
-export const getHeightToFill = (...place: Parameters<typeof getHeightWithoutGaps>): number =>
-  Math.floor(getHeightWithoutGaps(...place));
+const countSubjects = (lanes: readonly ChannelViewBase[]): number =>
+  lanes.filter(
+    ({ subject }, index) => lanes.findIndex(lane => subjectDescriptorsAreEqual(lane.subject, subject)) === index,
+  ).length;
 
-/** Equal heights, which fill the visible height unless they would be less than the least one. */
+/**
+ * Equal heights, which fill the visible height unless they would be less than the least one. One gap is left for each further
+ * subject: a subject whose lanes are apart makes the stack higher.
+ */
 export const resetChannelsLayout = action(
   (stack: LaneStack, visibleHeight: number, subjectsGap: number, minHeight: number): void => {
-    const ideal = getHeightWithoutGaps(stack, visibleHeight, subjectsGap) / stack.lanes.length;
+    const gaps = Math.max(0, countSubjects(stack.lanes) - 1) * subjectsGap;
+    const ideal = (visibleHeight - gaps) / stack.lanes.length;
     const rounded = Math.round(ideal);
     let excess = 0;
     placeLanes(stack, subjectsGap, () => {
@@ -78,10 +84,13 @@ export const maximizeChannelsLayout = action(
   },
 );
 
+/** Of the channel of a lane, which stays the same when others come or go. */
+export const keyOf = ({ descriptor }: Pick<ChannelViewBase, 'descriptor'>): string => descriptor?.key ?? '';
+
 /**
  * For a new visible height or other lanes. The lanes fill the height in the proportions that the user has given them, which they do
  * not show while some are as low as they can be, or else in those that they have; lanes of a stack that scrolls keep their heights
- * as long as they fill it. New lanes are as high as the others are on average.
+ * as long as they fill it. Lanes that come back are as high as the user had made them, and new ones as the others on average.
  */
 export const fitChannelsLayoutToHeight = action(
   (
@@ -99,7 +108,8 @@ export const fitChannelsLayoutToHeight = action(
     const hasNewLanes = known.length < lanes.length;
     const total = known.reduce((sum, height) => sum + height, 0);
     const average = Math.round(total / known.length) || minHeight;
-    const heights = lanes.map(({ height }) => height || average);
+    const setByHand = lanes.map(lane => heightsSetByHand[keyOf(lane)] || 0);
+    const heights = lanes.map(({ height }, index) => height || setByHand[index] || average);
 
     // Where the last lane is new, the stack has no height by which one could tell that it scrolls.
     const scrolls = wasNotFitting || (hasNewLanes && total > heightToFill * (1 + kFittingTolerance));
@@ -108,9 +118,9 @@ export const fitChannelsLayoutToHeight = action(
       return;
     }
 
-    const areAllSetByHand = !hasNewLanes && lanes.every(({ descriptorId }) => heightsSetByHand[descriptorId]);
-    const proportions = areAllSetByHand ? lanes.map(({ descriptorId }) => heightsSetByHand[descriptorId]) : heights;
-    const kept = hasNewLanes ? indexOfChannelsThatCannotChange(lanes) : [];
+    const areAllSetByHand = setByHand.every(height => height > 0);
+    const proportions = areAllSetByHand ? setByHand : heights;
+    const kept = hasNewLanes && !areAllSetByHand ? indexOfChannelsThatCannotChange(lanes) : [];
     const others = [...lanes.keys()].filter(index => !kept.includes(index));
     const shares = shareHeight(
       areaToUpdateChannelHeights(0, heightToFill, kept, heights, 0),

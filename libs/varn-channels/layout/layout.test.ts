@@ -12,7 +12,7 @@ it.each<[subjects: string, visible: number, heights: number[], tops: number[]]>(
   ['AAA', 100, [33, 33, 34], [0, 33, 66]],
   ['AABB', 200, [49, 48, 49, 48], [0, 49, 103, 152]],
   ['AAB', 100, [31, 31, 31], [0, 31, 68]],
-  ['ABA', 102, [30, 30, 30], [0, 36, 72]],
+  ['ABA', 102, [32, 32, 32], [0, 38, 76]],
   ['AAA', 40, [25, 25, 26], [0, 25, 50]],
 ])('equal heights for lanes of the subjects %s in %d pixels', (subjects, visible, heights, tops) => {
   const stack = PlacedLanes.of(subjects);

@@ -49,8 +49,13 @@ export class LanesSelections {
   drag(x: number, y: LanesY): void {
     this.dragSelectionEnd(x, y);
   }
-  endDrag(): void {
-    this.finishMakingSelection();
+  /** A click that something else had taken selects its point as well, and leaves the sidebar to it. */
+  endDrag(clickedAt?: { x: number; y: LanesY }): void {
+    const { lanes, selectionMaker } = this;
+    const point = selectionMaker || !clickedAt ? undefined : this.makeMakerAt(clickedAt.x, clickedAt.y)?.asSelection;
+    if (!point) this.finishMakingSelection();
+    else if (lanes.selection) lanes.selection.set(point);
+    else lanes.setSelection(point);
   }
   /** After the view has scrolled below the pointer. */
   autoScroll(_direction?: string): void {
@@ -69,21 +74,26 @@ export class LanesSelections {
 
   /** Nothing happens where there are no data, and in a lane without signals. */
   startMakingSelection(x: number, y: LanesY): void {
-    const { blocksView, dataset, lanes } = this.lanes;
-    const position = blocksView.getDataLimitedClientCursorTickPosition(x);
-    if (!position.isValid()) return;
-    const laneIndex = this.laneIndexAt(y);
-    if (laneIndex !== undefined && !lanes[laneIndex]?.signals.length) return;
-
+    const maker = this.makeMakerAt(x, y);
+    if (!maker) return;
     this.originClientCursor = { x, y };
+    this.selectionMaker = maker;
+    deactivateAnnotation(this.lanes.dataset);
+    this.updateSelection(maker.asSelection);
+  }
+  private makeMakerAt(x: number, y: LanesY): SelectionMaker | undefined {
+    const { blocksView, lanes } = this.lanes;
+    const position = blocksView.getDataLimitedClientCursorTickPosition(x);
+    if (!position.isValid()) return undefined;
+    const laneIndex = this.laneIndexAt(y);
+    if (laneIndex !== undefined && !lanes[laneIndex]?.signals.length) return undefined;
+
     const maker = this.makeMaker();
     maker.startTickPos = position.clone();
     maker.endTickPos = position.clone();
     maker.startLaneIndex = laneIndex;
     maker.endLaneIndex = laneIndex;
-    this.selectionMaker = maker;
-    deactivateAnnotation(dataset);
-    this.updateSelection(maker.asSelection);
+    return maker;
   }
 
   dragSelectionEnd(x: number, y: LanesY): void {

@@ -1,39 +1,58 @@
+import { TabCloseButton } from 'libs/components/close-button';
 import { Glyph } from 'libs/components/glyph';
 import { Text } from 'libs/components/text/text';
 import styled, { css } from 'libs/varn-styled-components';
 import { Fragment } from 'react';
-import { kRoomAboveTabs, selectedTabCss, type TabsProps } from './tabs';
+import { kRoomAboveTabs, selectedTabCss, TabList, type TabsProps } from './tabs';
 
-/** The path that leads to the view shown. A click on a crumb goes back to its view. */
+/** The path that leads to the view shown, which can be closed. A click on a crumb goes back to its view. */
 export function TabCrumbs({ tabs, selectedIndex, selectTab }: TabsProps) {
   const crumbs = tabs.slice(0, selectedIndex + 1);
-  return crumbs.map((tab, index) => {
-    const isActive = index === tabs.length - 1;
-    const isFirst = index === 0;
-    return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a path may lead through two views of one title
-      <Fragment key={`${tab}${index}`}>
-        {!isFirst && <Arrow iconId="vki-caret-right" />}
-        <Crumb
-          role="tab"
-          aria-label={tab}
-          aria-selected={isActive}
-          tabIndex={tabs.length > 1 ? 0 : -1}
-          $isActive={isActive}
-          $isFirst={isFirst}
+  return (
+    <>
+      <TabList>
+        {crumbs.map((tab, index) => {
+          const isActive = index === tabs.length - 1;
+          const isFirst = index === 0;
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a path may lead through two views of one title
+            <Fragment key={`${tab}${index}`}>
+              {!isFirst && <Arrow iconId="vki-caret-right" />}
+              <Crumb
+                role="tab"
+                aria-label={tab}
+                aria-selected={isActive}
+                tabIndex={tabs.length > 1 ? 0 : -1}
+                $isActive={isActive}
+                $isFirst={isFirst}
+                onClick={event => {
+                  if (isActive) return;
+                  event.preventDefault();
+                  selectTab(index);
+                }}
+              >
+                <Text id={tab} relativeSize={-1} intent="muted" forceSingleLine>
+                  {tab}
+                </Text>
+              </Crumb>
+            </Fragment>
+          );
+        })}
+      </TabList>
+      {tabs.length > 1 && (
+        <CloseTab
+          size="small"
+          title="Close this tab"
+          aria-label="Close tab"
           onClick={event => {
-            if (isActive) return;
+            event.stopPropagation();
             event.preventDefault();
-            selectTab(index);
+            selectTab(tabs.length - 2);
           }}
-        >
-          <Text id={tab} relativeSize={-1} intent="muted" forceSingleLine>
-            {tab}
-          </Text>
-        </Crumb>
-      </Fragment>
-    );
-  });
+        />
+      )}
+    </>
+  );
 }
 
 const tabCss = css`
@@ -86,6 +105,10 @@ const lastCrumbCss = css`
 /** One element for all looks, so that who goes back by key keeps the keyboard. */
 const Crumb = styled.button.attrs({ type: 'button' })<{ $isActive: boolean; $isFirst: boolean }>`
   ${({ $isActive, $isFirst }) => (!$isActive ? wayBackCss : $isFirst ? tabCss : lastCrumbCss)}
+`;
+
+const CloseTab = styled(TabCloseButton)`
+  margin-top: ${kRoomAboveTabs}px;
 `;
 
 const Arrow = styled(Glyph)`

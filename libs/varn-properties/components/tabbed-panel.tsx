@@ -1,11 +1,10 @@
 /** A strip of tabs, or the path to a view, above the content of the one selected. */
-import { TabCloseButton } from 'libs/components/close-button';
 import { Panel } from 'libs/components/panel';
 import styled from 'libs/varn-styled-components';
 import { type ReactNode, useRef } from 'react';
 import type { PropertiesPanel, PropertiesViewComponent } from '../models/properties-plugins';
 import { TabCrumbs } from './tab-crumbs';
-import { kRoomAboveTabs, Tabs } from './tabs';
+import { Tabs } from './tabs';
 
 interface TabbedPanelProps {
   selectedTabIndex: number;
@@ -36,21 +35,7 @@ export function TabbedPanel({
   return (
     <>
       <Line>
-        <TabList role="tablist">
-          <Strip tabs={tabs} selectedIndex={selectedTabIndex} selectTab={index => selectTab?.(index)} />
-        </TabList>
-        {hierarchical && tabs.length > 1 && (
-          <CloseTab
-            size="small"
-            title="Close this tab"
-            aria-label="Close tab"
-            onClick={event => {
-              event.stopPropagation();
-              event.preventDefault();
-              selectTab?.(tabs.length - 2);
-            }}
-          />
-        )}
+        <Strip tabs={tabs} selectedIndex={selectedTabIndex} selectTab={index => selectTab?.(index)} />
         {extraContent}
       </Line>
       {/* Each view slides in, also one of the same kind as the last. */}
@@ -65,21 +50,9 @@ export function TabbedPanel({
   );
 }
 
-const CloseTab = styled(TabCloseButton)`
-  margin-top: ${kRoomAboveTabs}px;
-`;
-
 const Line = styled.div`
   display: flex;
   flex: none;
   align-items: center;
   height: 27px;
-`;
-
-const TabList = styled.div`
-  display: flex;
-  align-items: flex-end;
-  align-self: stretch;
-  gap: 2px;
-  min-width: 0;
 `;

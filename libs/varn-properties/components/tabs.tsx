@@ -12,28 +12,40 @@ export interface TabsProps {
 export const kRoomAboveTabs = 3;
 
 /** Tabs side by side. */
-export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) =>
-  tabs.map((tab, index) => {
-    const isSelected = index === selectedIndex;
-    return (
-      <Tab
-        key={tab}
-        role="tab"
-        id={tab}
-        aria-label={`${tab} tab`}
-        aria-selected={isSelected}
-        $isSelected={isSelected}
-        onClick={event => {
-          event.preventDefault();
-          selectTab(index);
-        }}
-      >
-        <Text relativeSize={-1} intent={isSelected ? 'standard' : 'muted'} forceSingleLine>
-          {tab}
-        </Text>
-      </Tab>
-    );
-  });
+export const Tabs = ({ tabs, selectedIndex, selectTab }: TabsProps) => (
+  <TabList>
+    {tabs.map((tab, index) => {
+      const isSelected = index === selectedIndex;
+      return (
+        <Tab
+          key={tab}
+          role="tab"
+          id={tab}
+          aria-label={`${tab} tab`}
+          aria-selected={isSelected}
+          $isSelected={isSelected}
+          onClick={event => {
+            event.preventDefault();
+            selectTab(index);
+          }}
+        >
+          <Text relativeSize={-1} intent={isSelected ? 'standard' : 'muted'} forceSingleLine>
+            {tab}
+          </Text>
+        </Tab>
+      );
+    })}
+  </TabList>
+);
+
+/** For tabs and what stands between them, but no other buttons. */
+export const TabList = styled.div.attrs({ role: 'tablist' })`
+  display: flex;
+  align-items: flex-end;
+  align-self: stretch;
+  gap: 2px;
+  min-width: 0;
+`;
 
 const tabCss = css`
   position: relative;

@@ -83,7 +83,8 @@ function navigate() {
       const model = { dispose: () => disposed.push(id) };
       const viewModel = id === 'itself' ? Object.assign(metadata as object, model) : model;
       if (id === 'broken') Object.assign(viewModel, { onDidFirstShow: () => expect.fail('no data') });
-      return id ? { viewModel, title: id, model: metadata, viewModelId: id, component: View } : undefined;
+      const isHandedOn = id === 'itself';
+      return id ? { viewModel, title: id, model: metadata, viewModelId: id, component: View, isHandedOn } : undefined;
     },
     undefined,
     () => partialImpl<AnyUIStore>({ setActivePopup }),
@@ -133,6 +134,16 @@ test('only what was made for a view is disposed with it', () => {
   go('A');
   area.clear();
   expect(disposed).toEqual(['A']);
+});
+
+test.each([
+  ['the view owns', undefined, 1],
+  ['a provider hands on', (_project: unknown, metadata?: unknown) => metadata as object, 0],
+])('of metadata, what %s is disposed with it so many times: %s', (_, modelProvider, times) => {
+  const metadata = { propertiesId: 'A', dispose: vi.fn() };
+  const made = makePropertiesViewDescriptor(project, [plugin('A', { modelProvider })], metadata);
+  makeTabPanelForPropertiesView(navigate().navigator, made!)?.dispose();
+  expect(metadata.dispose).toHaveBeenCalledTimes(times);
 });
 
 test('a model of the project outlives the view that shows it', () => {

@@ -20,6 +20,8 @@ export interface PropertiesViewDescriptor {
   model?: unknown;
   viewModelId: string;
   component: PropertiesViewComponent;
+  /** By the plug-in's provider, which has not made the view model: it was there before the view, and lives on after it. */
+  isHandedOn?: boolean;
 }
 
 /** For popups and the views below them. Fails when no plug-in has the id. */
@@ -35,7 +37,8 @@ export function makePropertiesViewDescriptor(
   const { title, component } = plugin;
   const viewModel = plugin.modelProvider ? plugin.modelProvider(project, model) : (model as object | undefined);
   const ownTitle = typeof title === 'string' ? title : () => title(model);
-  return viewModel && { viewModel, title: ownTitle, model, viewModelId, component };
+  const isHandedOn = plugin.modelProvider !== undefined && viewModel === model;
+  return viewModel && { viewModel, title: ownTitle, model, viewModelId, component, isHandedOn };
 }
 
 /** For the sidebar, which knows a view by its id alone. */
@@ -64,15 +67,14 @@ export const makePropertiesViewDescriptorFromServices = (
 /** A view that fails is reported, and gets no tab. */
 export function makeTabPanelForPropertiesView(
   host: PropertiesPanelsContainer,
-  { viewModel, title, model, viewModelId, component }: PropertiesViewDescriptor,
+  { viewModel, title, viewModelId, component, isHandedOn }: PropertiesViewDescriptor,
 ): TabPanelModel | undefined {
   return handleError(
     () => {
       viewModel.onDidFirstShow?.(host);
       // A model of the project lives on when another view takes the place of this one.
       const isOfProject = getProject()?.models?.some(other => other === viewModel) ?? false;
-      const wasMadeForView = viewModel !== model && !isOfProject;
-      return new TabPanelModel(viewModelId, title, component, viewModel, 1, true, wasMadeForView);
+      return new TabPanelModel(viewModelId, title, component, viewModel, 1, true, !isHandedOn && !isOfProject);
     },
     {
       type: 'notify and log',

@@ -1,4 +1,5 @@
 /** One task as the status bar and the list of all tasks show it. The colours are those of the theme around them. */
+import { getButtonTitleWithDisabledReason } from 'libs/components/base-button';
 import { Icon } from 'libs/components/icon';
 import { InlineICONButton } from 'libs/components/inline-icon-button';
 import { ProgressBar } from 'libs/components/progress/progress-bar';
@@ -135,10 +136,13 @@ export const CloseButton = observer(function CloseButton({ task, taskManager }: 
     <InlineICONButton
       size="xsmall"
       icon="vki-cross-small"
-      title={title}
+      title={getButtonTitleWithDisabledReason({
+        title,
+        disabled: isBlocking,
+        disabledReason: 'it has to run to its end',
+      })}
       aria-label={title}
       disabled={isBlocking}
-      disabledReason="it has to run to its end"
       onClick={() => {
         if (state === 'running') task.tryCancel();
         else taskManager.removeTask(task);

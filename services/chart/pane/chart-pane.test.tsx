@@ -134,15 +134,14 @@ it('a maximised lane has a button over its traces that restores the heights', ()
   expect(heights()).toBe('100 100 100 100');
 });
 
-it('a low lane has its badges in one row, and a pixel makes no difference between lanes', () => {
+it('a low lane has its badges in one row, whatever its neighbours are', () => {
   const labels = (heights: number[]) => {
     act(() => chart.lanes.layoutInteractivity.setChannelHeights(heights));
     return [0, 1].map(index => within(lane(index)).getByTestId('ui-test-signal').textContent);
   };
   const [first, second] = chart.dataset.signals.all.map(({ displayName }) => displayName);
-  expect(labels([38, 36, 100, 226])).toEqual([first, '']);
-  expect(labels([38, 37, 100, 225])).toEqual([first, second]);
-  expect(labels([37, 37, 100, 226])).toEqual(['', '']);
+  expect(labels([38, 37, 100, 225])).toEqual([first, '']);
+  expect(labels([38, 38, 100, 224])).toEqual([first, second]);
 });
 
 it('the buttons step and zoom, and go on stepping while they are held', () => {

@@ -1,6 +1,7 @@
 import { SignalColorPicker } from 'libs/channel-header/signal-color-picker';
 import { SignalName } from 'libs/channel-header/signal-name';
 import type { Signal } from 'libs/chart-dataset/signal';
+import { getButtonTitleWithDisabledReason } from 'libs/components/base-button';
 import { Icon } from 'libs/components/icon';
 import { InlineICONButton } from 'libs/components/inline-icon-button';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
@@ -113,10 +114,9 @@ function SettingsButton({ signal, isDisabled, disabledReason, isUnavailable }: S
   const button = (
     <InlineICONButton
       icon="vki-propspanel-outline"
-      title={signalSettingsTitle}
+      title={getButtonTitleWithDisabledReason({ title: signalSettingsTitle, disabled: isDisabled, disabledReason })}
       aria-label={signalSettingsTitle}
       disabled={isDisabled}
-      disabledReason={disabledReason}
     />
   );
   if (isDisabled && !isOpen) return button;

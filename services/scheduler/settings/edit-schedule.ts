@@ -9,13 +9,10 @@ import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { getSchedulerModel } from '../scheduler-interfaces';
 import type { SchedulerModel } from '../scheduler-model';
 
-type Apply<Value> = (scheduler: SchedulerModel, value: Value) => void;
-
 /** Finds the schedule anew each time: undoing may have to do with other objects than doing. */
-class ScheduleEdit<Value> extends UserAction {
+export abstract class ScheduleEdit<Value> extends UserAction {
   constructor(
     readonly project: FullProject,
-    private readonly apply: Apply<Value>,
     private readonly value: Value,
     private readonly previous: Value,
   ) {
@@ -23,6 +20,8 @@ class ScheduleEdit<Value> extends UserAction {
     this.actionType = ActionType.Setting;
     this.updateDescriptions();
   }
+
+  protected abstract apply(scheduler: SchedulerModel, value: Value): void;
 
   getDescriptions() {
     return { short: '', long: '' };
@@ -41,7 +40,7 @@ class ScheduleEdit<Value> extends UserAction {
 }
 
 /** Does nothing without a project. */
-export function editSchedule<Value>(apply: Apply<Value>, value: Value, previous: Value): void {
+export function editSchedule(makeEdit: (project: FullProject) => UserAction): void {
   const project = getProject();
-  if (project) void runUserAction(() => new ScheduleEdit(project, apply, value, previous));
+  if (project) void runUserAction(() => makeEdit(project));
 }

@@ -1,10 +1,11 @@
+import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { DateTime, Duration } from 'luxon';
 import { action, observable, observableRef } from 'mobx';
 import { z } from 'zod';
 import { RecordingCreationPolicy } from '../scheduler-interfaces';
 import type { SchedulerModel } from '../scheduler-model';
 import { createDefaultStart, getUpdatedNumberOfDays } from '../util/schedule-times';
-import { editSchedule } from './edit-schedule';
+import { editSchedule, ScheduleEdit } from './edit-schedule';
 
 export const RecurringIntervalStateSchema = z.object({
   numberOfDays: z.number(),
@@ -30,18 +31,10 @@ export class RepeatState {
   }
 
   uaSetNumber(number: number): void {
-    editSchedule(
-      ({ recurringInterval }, value) => (recurringInterval.state.repeat.number = value),
-      number,
-      this.number,
-    );
+    editSchedule(project => new EditRepeatNumberAction(project, number, this.number));
   }
   uaSetDuration(duration: Duration): void {
-    editSchedule(
-      ({ recurringInterval }, value) => (recurringInterval.state.repeat.duration = value),
-      duration,
-      this.duration,
-    );
+    editSchedule(project => new EditRepeatDurationAction(project, duration, this.duration));
   }
 }
 
@@ -102,40 +95,68 @@ export class RecurringIntervalState {
     this.repeat.update(other.repeat);
   }
 
-  /** The last day stays, and the number of days changes. */
   uaSetStart(start: DateTime): void {
-    const apply = ({ recurringInterval }: SchedulerModel, value: DateTime) => {
-      const { endDate } = recurringInterval;
-      recurringInterval.start = value;
-      recurringInterval.state.numberOfDays = getUpdatedNumberOfDays(endDate, value);
-    };
-    editSchedule(apply, start, this.start);
+    editSchedule(project => new EditStartAction(project, start, this.start));
   }
   uaSetEnd(endDate: DateTime): void {
-    const apply = ({ recurringInterval }: SchedulerModel, value: DateTime) => {
-      recurringInterval.state.numberOfDays = getUpdatedNumberOfDays(value, recurringInterval.start);
-    };
-    editSchedule(apply, endDate, this.endDate);
+    editSchedule(project => new EditEndAction(project, endDate, this.endDate));
   }
   uaSetSamplingDuration(duration: Duration): void {
-    editSchedule(
-      ({ recurringInterval }, value) => (recurringInterval.state.samplingDuration = value),
-      duration,
-      this.samplingDuration,
-    );
+    editSchedule(project => new EditSamplingDurationAction(project, duration, this.samplingDuration));
   }
   uaSetRunForever(runForever: boolean): void {
-    editSchedule(
-      ({ recurringInterval }, value) => (recurringInterval.state.runForever = value),
-      runForever,
-      !runForever,
-    );
+    editSchedule(project => new EditRunForeverAction(project, runForever));
   }
   uaSetRecordingCreationPolicy(policy: RecordingCreationPolicy): void {
-    editSchedule(
-      ({ recurringInterval }, value) => (recurringInterval.state.recordingCreationPolicy = value),
-      policy,
-      this.recordingCreationPolicy,
-    );
+    editSchedule(project => new EditRecordingCreationPolicyAction(project, policy, this.recordingCreationPolicy));
+  }
+}
+
+/** The last day stays, and the number of days changes. */
+export class EditStartAction extends ScheduleEdit<DateTime> {
+  protected apply({ recurringInterval }: SchedulerModel, value: DateTime): void {
+    const { endDate } = recurringInterval;
+    recurringInterval.start = value;
+    recurringInterval.state.numberOfDays = getUpdatedNumberOfDays(endDate, value);
+  }
+}
+
+export class EditEndAction extends ScheduleEdit<DateTime> {
+  protected apply({ recurringInterval }: SchedulerModel, value: DateTime): void {
+    recurringInterval.state.numberOfDays = getUpdatedNumberOfDays(value, recurringInterval.start);
+  }
+}
+
+export class EditSamplingDurationAction extends ScheduleEdit<Duration> {
+  protected apply({ recurringInterval }: SchedulerModel, value: Duration): void {
+    recurringInterval.state.samplingDuration = value;
+  }
+}
+
+export class EditRunForeverAction extends ScheduleEdit<boolean> {
+  constructor(project: FullProject, runForever: boolean) {
+    super(project, runForever, !runForever);
+  }
+
+  protected apply({ recurringInterval }: SchedulerModel, value: boolean): void {
+    recurringInterval.state.runForever = value;
+  }
+}
+
+export class EditRepeatNumberAction extends ScheduleEdit<number> {
+  protected apply({ recurringInterval }: SchedulerModel, value: number): void {
+    recurringInterval.state.repeat.number = value;
+  }
+}
+
+export class EditRepeatDurationAction extends ScheduleEdit<Duration> {
+  protected apply({ recurringInterval }: SchedulerModel, value: Duration): void {
+    recurringInterval.state.repeat.duration = value;
+  }
+}
+
+export class EditRecordingCreationPolicyAction extends ScheduleEdit<RecordingCreationPolicy> {
+  protected apply({ recurringInterval }: SchedulerModel, value: RecordingCreationPolicy): void {
+    recurringInterval.state.recordingCreationPolicy = value;
   }
 }

@@ -1,6 +1,7 @@
 import { action, observable } from 'mobx';
 import { z } from 'zod';
-import { editSchedule } from './edit-schedule';
+import type { SchedulerModel } from '../scheduler-model';
+import { editSchedule, ScheduleEdit } from './edit-schedule';
 
 export type SchedulerMode = 'single' | 'recurring';
 
@@ -39,9 +40,21 @@ export class SchedulerState {
   }
 
   uaSetSchedulerMode(mode: SchedulerMode): void {
-    editSchedule((scheduler, value) => scheduler.setSchedulerMode(value), mode, this.mode);
+    editSchedule(project => new EditSchedulerModeAction(project, mode, this.mode));
   }
   uaSetSourceRecordingId(id: string): void {
-    editSchedule((scheduler, value) => scheduler.setSourceRecordingId(value), id, this.sourceRecordingId);
+    editSchedule(project => new EditSourceRecordingAction(project, id, this.sourceRecordingId));
+  }
+}
+
+export class EditSchedulerModeAction extends ScheduleEdit<SchedulerMode> {
+  protected apply(scheduler: SchedulerModel, value: SchedulerMode): void {
+    scheduler.setSchedulerMode(value);
+  }
+}
+
+export class EditSourceRecordingAction extends ScheduleEdit<string> {
+  protected apply(scheduler: SchedulerModel, value: string): void {
+    scheduler.setSourceRecordingId(value);
   }
 }

@@ -32,8 +32,8 @@ import {
   kProblemQueryingOutputsError,
 } from './device-configuration-texts';
 import { Card, Line } from './layout';
-import { type AssignmentStatus, OutputIndicator, OutputIndicatorCheckbox } from './output-indicator';
 import { Buttons, OutputSelectionResolutionOptions } from './resolution-options';
+import { type AssignmentStatus, OutputIndicator, OutputIndicatorCheckbox } from './stimulator-output-indicator';
 
 export interface EnableConflict {
   issue: EnableProtocolIssue;

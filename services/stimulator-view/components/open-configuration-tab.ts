@@ -4,7 +4,7 @@ import { TabPanelModel } from 'libs/varn-properties/models/tab-panel-model';
 import { runInAction } from 'mobx';
 import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
-import { ProtocolConfigurationTab } from './protocol-configuration-tab';
+import { ProtocolConfigurationTab } from './stimulator-protocol-configuration-tab';
 
 export const kStimulatorProtocolConfigurationTabId = 'stimulator-protocol-configuration-tab';
 const kTitle = localise('stimulator-contents.protocol-configuration.tab-title', 'Protocol Configuration');

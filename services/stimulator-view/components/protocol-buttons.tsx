@@ -7,7 +7,7 @@ import { observer } from 'mobx-react-lite';
 import { useContext } from 'react';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { clickHelp } from './click-help';
-import { TabAreaContext } from './contexts';
+import { type TabArea, TabAreaContext } from './contexts';
 
 const kDeleteKey = 'stimulator-delete-protocol-button';
 const kDuplicateKey = 'stimulator-duplicate-protocol-button';
@@ -55,8 +55,11 @@ export const DeleteProtocolButton = observer(function DeleteProtocolButton({
 
 export const DuplicateProtocolButton = observer(function DuplicateProtocolButton({
   protocol,
+  openConfigurationTab,
 }: {
   protocol: StimulatorProtocol;
+  /** Shows the copy. */
+  openConfigurationTab?: ((copy: StimulatorProtocol, tabArea: TabArea) => void) | undefined;
 }) {
   const tabArea = useContext(TabAreaContext);
   if (!tabArea) return null;
@@ -65,7 +68,7 @@ export const DuplicateProtocolButton = observer(function DuplicateProtocolButton
     await model.uaDuplicateProtocol(protocol);
     const copy = model.mostRecentProtocol;
     tabs.selectTab(0);
-    if (copy) tabArea.openConfigurationTab(copy);
+    if (copy) openConfigurationTab?.(copy, tabArea);
   };
   return (
     <span

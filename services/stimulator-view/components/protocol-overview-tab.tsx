@@ -13,14 +13,16 @@ import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { clickHelp } from './click-help';
 import { ProtocolContextWrapper, TabAreaContext } from './contexts';
-import { DeviceSelectionPopupButton, getDeviceConfigurationProps } from './device-configuration';
-import { DevicesOverview } from './device-indicators';
 import { kDisabledReasonProtocolInactive } from './disabled-states';
 import { EmptyStimulatorPlaceholder } from './empty-stimulator-placeholder';
-import { EnableProtocolSwitch } from './enable-protocol-switch';
 import { sortProtocols } from './sort-protocols';
-import { StimulusControls } from './stimulation-controls';
 import { StimulatorAlerts } from './stimulator-alerts';
+import { DeviceSelectionPopupButton, getDeviceConfigurationProps } from './stimulator-device-configuration';
+import { DevicesOverview } from './stimulator-device-indicators';
+import { EnableProtocolSwitch } from './stimulator-enable-protocol-switch';
+import { StimulusControls } from './stimulator-protocol-stimulation-controls';
+
+export { getFontSize, getFontWidth } from 'app/readout/font-fitting';
 
 /** In pixels: below it the tiles take two lines. */
 const kWidthOfOneLine = 440;

@@ -28,10 +28,10 @@ import { localisedVariableNameErrorMessages, namesAreEqual } from '../util/stimu
 import { asEditedNumber } from './edited-number';
 import { ButtonWithPopover, kNamePlaceholder, PopoverFooter, PopoverGrid } from './name-popover';
 import { getError } from './parameter-settings';
+import { InputCell, ToggleHiddenButton } from './stimulator-waveform-parameters';
 import { readStimulatorNumber } from './use-waveform-input';
-import { kNoUnitLabel, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
+import { kNoUnitLabel, kStoredNoUnit, type UnitOption, VariableUnitsDropdownMenu } from './variable-units';
 import { StimulatorWaveformInput } from './waveform-input';
-import { InputCell, ToggleHiddenButton } from './waveform-parameters';
 
 export const ProtocolVariableList = observer(function ProtocolVariableList({
   protocol,
@@ -65,10 +65,9 @@ const ProtocolVariableRow = observer(function ProtocolVariableRow({
   variable: ProtocolVariable;
   protocol: StimulatorProtocol;
 }) {
-  const { name, unitString, hiddenOnStimControlPanel: isHidden } = variable;
+  const { name, units, unitString, hiddenOnStimControlPanel: isHidden } = variable;
   const { variables } = protocol;
   const id = `protocol-${protocol.name}-variable-${name}`;
-  const edit = localise('stimulator-view.edit-variable', 'Edit variable');
   return (
     <Row title={name}>
       <UILabel htmlFor={id} relativeSize={-1} width="110px">
@@ -78,32 +77,48 @@ const ProtocolVariableRow = observer(function ProtocolVariableRow({
         <StimulatorWaveformInput id={id} waveformParameter={asEditedNumber(variable)} />
       </NumberCell>
       <Unit relativeSize={-1} intent="muted">
-        {unitString}
+        {units === kStoredNoUnit ? '' : unitString}
       </Unit>
       <ToggleHiddenButton
         name={name}
         isHidden={isHidden}
         onClick={() => variable.setHiddenOnStimControlPanel(!isHidden)}
       />
-      <ButtonWithPopover
-        size="small"
-        icon="vki-edit"
-        title={edit}
-        header={edit}
-        content={close => (
-          <VariablePopoverBody
-            variables={variables}
-            variable={variable}
-            commitText={localise('stimulator-view.edit-variable.apply', 'Apply')}
-            commit={state => variable.uaSetState(state)}
-            close={close}
-          />
-        )}
+      <EditProtocolVariableButton
+        variable={variable}
+        validatePotentialVariableName={variables.validatePotentialVariableName}
       />
       <DeleteVariableButton variable={variable} protocol={protocol} />
     </Row>
   );
 });
+
+type CheckName = Pick<ProtocolVariables, 'validatePotentialVariableName'>;
+
+export function EditProtocolVariableButton(props: CheckName & { variable: ProtocolVariable }) {
+  const title = localise('stimulator-view.edit-variable', 'Edit variable');
+  return (
+    <ButtonWithPopover
+      size="small"
+      icon="vki-edit"
+      title={title}
+      header={title}
+      content={close => <EditProtocolVariablePopoverBody {...props} closePopover={close} />}
+    />
+  );
+}
+
+export const EditProtocolVariablePopoverBody = ({
+  variable,
+  ...props
+}: CheckName & { variable: ProtocolVariable; closePopover(): void }) => (
+  <VariablePopoverBody
+    {...props}
+    variable={variable}
+    commitText={localise('stimulator-view.edit-variable.apply', 'Apply')}
+    commit={state => variable.uaSetState(state)}
+  />
+);
 
 export function CreateProtocolVariableButton({ protocol: { variables } }: { protocol: StimulatorProtocol }) {
   const title = localise('stimulator-view.new-variable', 'New protocol variable');
@@ -113,25 +128,32 @@ export function CreateProtocolVariableButton({ protocol: { variables } }: { prot
       text={localise('stimulator-contents.new-variable-button.button-text', 'Add variable')}
       title={title}
       header={title}
-      content={close => (
-        <VariablePopoverBody
-          variables={variables}
-          commitText={localise('stimulator-view.new-variable.create', 'Create')}
-          commit={state => variables.uaCreateVariable(state)}
-          close={close}
-        />
-      )}
+      content={close => <NewProtocolVariablePopoverBody variables={variables} closePopover={close} />}
     />
   );
 }
 
-interface VariablePopoverBodyProps {
+export const NewProtocolVariablePopoverBody = ({
+  variables,
+  closePopover,
+}: {
   variables: ProtocolVariables;
+  closePopover(): void;
+}) => (
+  <VariablePopoverBody
+    validatePotentialVariableName={variables.validatePotentialVariableName}
+    commitText={localise('stimulator-view.new-variable.create', 'Create')}
+    commit={state => variables.uaCreateVariable(state)}
+    closePopover={closePopover}
+  />
+);
+
+interface VariablePopoverBodyProps extends CheckName {
   /** A new one when absent. */
   variable?: ProtocolVariable;
   commitText: string;
   commit(state: VariableState): void;
-  close(): void;
+  closePopover(): void;
 }
 
 const optionOf = ({ units }: ProtocolVariable): UnitOption => ({
@@ -156,7 +178,13 @@ function stepTextIn({ text, units, unitPrefix = UnitPrefix.kNoPrefix }: Step, ne
   return String(Number(convertFromOnePrefixToAnother(value, unitPrefix, newPrefix).toPrecision(12)));
 }
 
-function VariablePopoverBody({ variables, variable, commitText, commit, close }: VariablePopoverBodyProps) {
+function VariablePopoverBody({
+  validatePotentialVariableName,
+  variable,
+  commitText,
+  commit,
+  closePopover,
+}: VariablePopoverBodyProps) {
   const id = useId();
   const [name, setName] = useState(variable?.name ?? '');
   const [unit, setUnit] = useState(variable && optionOf(variable));
@@ -164,7 +192,7 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
   const [step, setStep] = useState<Step>({ ...variable?.state, text: String(variable?.increment ?? '') });
   const incrementText = unit ? stepTextIn(step, unit.unitValue, unitPrefix) : step.text;
 
-  const check = variables.validatePotentialVariableName(name);
+  const check = validatePotentialVariableName(name);
   const keepsName = variable !== undefined && namesAreEqual(name.trim(), variable.name);
   const nameError = check.success || keepsName ? undefined : check.error;
   const readIncrement = readStimulatorNumber(incrementText, getUnitsString(unit?.unitValue ?? '', unitPrefix));
@@ -185,7 +213,7 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
   const tryCommit = () => {
     if (reason || !unit) return;
     commit({ name, units: unit.unitValue, unitPrefix, increment });
-    close();
+    closePopover();
   };
   const onKeyDown = onEnter(tryCommit);
   return (
@@ -222,7 +250,7 @@ function VariablePopoverBody({ variables, variable, commitText, commit, close }:
         />
       </PopoverGrid>
       <PopoverFooter>
-        <SecondaryActionButton text={kCommonTxtCancel} title={kCommonTxtCancel} onClick={close} />
+        <SecondaryActionButton text={kCommonTxtCancel} title={kCommonTxtCancel} onClick={closePopover} />
         <PrimaryActionButton
           text={commitText}
           title={commitText}
@@ -244,49 +272,65 @@ const DeleteVariableButton = observer(function DeleteVariableButton({
 }) {
   const [open, setOpen] = useState(false);
   const title = localise('delete-variable.title', 'Delete variable');
-  const { consumers } = variable;
-  const header =
-    consumers.length === 1
-      ? localise('delete-variable.warning.linked-parameter', 'This parameter follows the variable:')
-      : localise('delete-variable.warning.linked-parameters', 'These parameters follow the variable:');
   return (
     <WarningPopover placement="top" control={{ controlled: true, open, onOpenChange: setOpen }}>
       <PopoverTrigger asChild>
         <StandardButton size="small" icon="vki-trash" title={title} aria-label={title} onClick={() => setOpen(!open)} />
       </PopoverTrigger>
       <WarningPopoverContent initialFocus={1}>
-        <WarningPopoverBody>
-          <WarningPopoverDescription>
-            {consumers.length > 0 && (
-              <>
-                {header}
-                <ul>
-                  {consumers.map(({ description, context: { stageName, waveformDisplayName, parameterName } }) => {
-                    const path = [waveformDisplayName, description ?? parameterName];
-                    const text = (protocol.stages.length === 1 ? path : [stageName, ...path]).join(' / ');
-                    return <li key={`${stageName} ${text}`}>{text}</li>;
-                  })}
-                </ul>
-              </>
-            )}
-            {localise('delete-variable.warning.message', 'Are you sure you want to delete this variable?')}
-          </WarningPopoverDescription>
-          <WarningPopoverButtons>
-            <WarningPopoverButton
-              onClick={() => {
-                setOpen(false);
-                protocol.variables.uaDeleteVariable(variable);
-              }}
-            >
-              {kCommonTxtDelete}
-            </WarningPopoverButton>
-            <WarningPopoverButton onClick={() => setOpen(false)}>
-              {localise('delete-variable.warning.cancel.text', 'Cancel')}
-            </WarningPopoverButton>
-          </WarningPopoverButtons>
-        </WarningPopoverBody>
+        <DeleteVariablePopoverBody
+          variable={variable}
+          numberOfStages={protocol.stages.length}
+          onConfirm={() => {
+            setOpen(false);
+            protocol.variables.uaDeleteVariable(variable);
+          }}
+          onDismiss={() => setOpen(false)}
+        />
       </WarningPopoverContent>
     </WarningPopover>
+  );
+});
+
+export const DeleteVariablePopoverBody = observer(function DeleteVariablePopoverBody({
+  variable: { consumers },
+  numberOfStages,
+  onConfirm,
+  onDismiss,
+}: {
+  variable: ProtocolVariable;
+  numberOfStages: number;
+  onConfirm(): void;
+  onDismiss(): void;
+}) {
+  const header =
+    consumers.length === 1
+      ? localise('delete-variable.warning.linked-parameter', 'This parameter follows the variable:')
+      : localise('delete-variable.warning.linked-parameters', 'These parameters follow the variable:');
+  return (
+    <WarningPopoverBody>
+      <WarningPopoverDescription>
+        {consumers.length > 0 && (
+          <>
+            {header}
+            <ul>
+              {consumers.map(({ description, context: { stageName, waveformDisplayName, parameterName } }) => {
+                const path = [waveformDisplayName, description ?? parameterName];
+                const text = (numberOfStages === 1 ? path : [stageName, ...path]).join(' / ');
+                return <li key={`${stageName} ${text}`}>{text}</li>;
+              })}
+            </ul>
+          </>
+        )}
+        {localise('delete-variable.warning.message', 'Are you sure you want to delete this variable?')}
+      </WarningPopoverDescription>
+      <WarningPopoverButtons>
+        <WarningPopoverButton onClick={onConfirm}>{kCommonTxtDelete}</WarningPopoverButton>
+        <WarningPopoverButton onClick={onDismiss}>
+          {localise('delete-variable.warning.cancel.text', 'Cancel')}
+        </WarningPopoverButton>
+      </WarningPopoverButtons>
+    </WarningPopoverBody>
   );
 });
 

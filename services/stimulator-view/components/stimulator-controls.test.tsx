@@ -3,22 +3,28 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react';
 import { LimitType, TOutputType, UnitPrefix } from 'engine/protocol/enums';
 import { preparePageForPopups } from 'libs/components/testing/prepare-page-for-popups';
 import { renderInTheme } from 'libs/components/testing/render-in-theme';
+import type { DiagramNode } from 'libs/diagram/diagram-node';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { observable, runInAction } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
+import { makeWaveformCalculation } from '../stimulator-calculation';
 import type { StimulatorDevices } from '../stimulator-devices';
 import { OutputMode } from '../stimulator-enums';
 import type { StimulatorModel } from '../stimulator-model';
 import type { StimulatorProtocol } from '../stimulator-protocol';
+import { loadShippedWaveformsHere } from '../testing/load-waveforms';
 import { kRepeatInfiniteValue } from '../util/stimulator-types-and-utilities';
+import { type TabArea, TabAreaContext } from './contexts';
 import * as states from './disabled-states';
 import type { EditedNumber } from './edited-number';
 import { CurrentLimitControls, getDropdownDisabledState } from './output-dropdowns';
 import { getError } from './parameter-settings';
+import { DuplicateProtocolButton } from './protocol-buttons';
 import { ProtocolVariableList } from './protocol-variables';
 import { ProtocolGlobalControls } from './sampling-control/global-controls';
 import { getNameLists } from './sampling-control/stage-names';
-import { StimulateButton } from './stimulation-controls';
+import { StimulatorFunctionNodeContent } from './segments/function-node-content';
+import { StimulateButton } from './stimulator-protocol-stimulation-controls';
 import { StimulatorWaveformInput } from './waveform-input';
 
 preparePageForPopups();
@@ -249,7 +255,9 @@ test('a step of a variable does the same after another prefix was chosen for it'
   const state = { name: 'Force', units: 'V', unitPrefix: UnitPrefix.kMilli, increment: 5 };
   const variable = { ...state, state, id: '0', value: 200, unitString: 'mV', consumers: [], uaSetState };
   const variables = { all: [variable], validatePotentialVariableName: () => ({ success: true }) };
-  renderInTheme(<ProtocolVariableList protocol={{ name: 'A', variables } as object as StimulatorProtocol} />);
+  renderInTheme(
+    <ProtocolVariableList protocol={{ name: 'A', stages: [], variables } as object as StimulatorProtocol} />,
+  );
   fireEvent.click(screen.getByTitle('Edit variable'));
   fireEvent.mouseDown(screen.getByLabelText('Units'));
   fireEvent.click(await screen.findByRole('menuitem', { name: 'V' }));
@@ -257,6 +265,45 @@ test('a step of a variable does the same after another prefix was chosen for it'
   expect((screen.getByLabelText('Increment') as HTMLInputElement).value).toBe('0.005');
   fireEvent.click(screen.getByText('Apply'));
   expect(uaSetState).toHaveBeenCalledWith({ ...state, unitPrefix: UnitPrefix.kNoPrefix, increment: 0.005 });
+});
+
+test('a variable whose stored unit stands for none shows none', () => {
+  const variable = { id: '0', name: 'Gain', value: 2, units: '[No unit]', unitString: '[No unit]', consumers: [] };
+  const protocol = { name: 'A', stages: [], variables: { all: [variable] } } as object as StimulatorProtocol;
+  renderInTheme(<ProtocolVariableList protocol={protocol} />);
+  expect([screen.queryByText('Gain') === null, screen.queryByText('[No unit]')]).toEqual([false, null]);
+});
+
+test('a copy of a protocol is opened only where the button is told to', async () => {
+  const done: unknown[] = [];
+  const copy = partialImpl<StimulatorProtocol>({ name: 'Copy' });
+  const tabArea = partialImpl<TabArea>({
+    tabs: partialImpl<TabArea['tabs']>({ selectTab: index => void done.push(index) }),
+    model: partialImpl<StimulatorModel>({
+      devices: partialImpl<StimulatorDevices>({ recordingIsSampling: false }),
+      mostRecentProtocol: copy,
+      uaDuplicateProtocol: async () => {},
+    }),
+  });
+  const open = (...opened: unknown[]) => void done.push(opened);
+  for (const openConfigurationTab of [undefined, open]) {
+    renderInTheme(
+      <TabAreaContext value={tabArea}>
+        <DuplicateProtocolButton protocol={copy} openConfigurationTab={openConfigurationTab} />
+      </TabAreaContext>,
+    );
+    await act(async () => void fireEvent.click(screen.getByText('Duplicate protocol')));
+    cleanup();
+  }
+  expect(done).toEqual([0, 0, [copy, tabArea]]);
+});
+
+test('a function of a waveform is drawn without a diagram, too', () => {
+  loadShippedWaveformsHere();
+  const node = makeWaveformCalculation('Pulse')!.calcDefinition.graph.getNode('Train') as object as DiagramNode;
+  const state = { isSelected: false, isHovered: false, selectable: false, dragDrop: undefined, onFocus() {} };
+  renderInTheme(<StimulatorFunctionNodeContent node={node} {...state} />);
+  expect(screen.getByTestId('Train').isConnected).toBe(true);
 });
 
 test('text whose owner has gone with its field is dropped', () => {

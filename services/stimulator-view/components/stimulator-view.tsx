@@ -31,7 +31,7 @@ import { EmptyStimulatorPlaceholder } from './empty-stimulator-placeholder';
 import { getConfiguredProtocol, openConfigurationTab } from './open-configuration-tab';
 import { openWidget } from './open-widget';
 import { ProtocolOverviewTab } from './protocol-overview-tab';
-import { StimulationGlobalControls } from './stimulation-controls';
+import { StimulationGlobalControls } from './stimulator-protocol-stimulation-controls';
 import { type HoldsStimulatorModels, useStimulatorModel } from './use-stimulator-model';
 
 interface StimulatorViewHost extends HoldsStimulatorModels {

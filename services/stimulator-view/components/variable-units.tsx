@@ -22,6 +22,9 @@ const { kMega, kKilo, kNoPrefix, kMilli, kMicro } = UnitPrefix;
 
 export const kNoUnitLabel = localise('stimulator-view.variable-units.none', 'No unit');
 
+/** In stored variables it may stand for no unit. */
+export const kStoredNoUnit = '[No unit]';
+
 /** Labels are shown behind a prefix. */
 export const WaveformUnitsAndPrefixes: readonly UnitOption[] = [
   { unitLabel: kNoUnitLabel, unitValue: '', availablePrefixes: [] },

@@ -23,7 +23,7 @@ import { describeMissingPause } from '../waveform-timing';
 import { ProtocolContextWrapper } from './contexts';
 import { EditorHeader } from './stage-controls';
 import { StimulatorPreview } from './stimulator-preview';
-import { StimulatorWaveformParameters } from './waveform-parameters';
+import { StimulatorWaveformParameters } from './stimulator-waveform-parameters';
 import { WaveformSegmentsPrototype } from './waveform-segments-prototype';
 
 const kWaveformSelectorTitle = localise('stimulator.configuration-tab.waveform-dropdown.title', 'Waveform');

@@ -10,12 +10,14 @@ import { ChannelsLayoutInteractivity } from '../channels-layout-interactivity';
 class PlacedLane {
   @observable accessor topPixel = 0;
   readonly subject: SubjectDescriptor;
+  readonly descriptor: { readonly key: string };
   constructor(
     readonly descriptorId: string,
     subjectName: string,
     public height?: number,
   ) {
     this.subject = new SubjectDescriptor(subjectName);
+    this.descriptor = { key: descriptorId };
   }
   setTopPixel(topPixel: number): void {
     this.topPixel = topPixel;

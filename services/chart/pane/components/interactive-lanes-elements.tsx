@@ -100,8 +100,8 @@ function makeHandlers(lanes: LaidOutChannels, interactiveLayout: boolean) {
       return actor !== undefined;
     },
     onDrag: (x: number, y: number, event: unknown) => void interactive?.drag(x, y, event),
-    onDragFinish() {
-      interactive?.endDrag();
+    onDragFinish(clickedAt?: { x: number; y: number }) {
+      interactive?.endDrag(clickedAt);
       setDragCursor();
     },
     onAutoscroll: (direction: ScrollDirection) => interactive?.autoScroll(direction),
@@ -136,11 +136,6 @@ function makeHandlers(lanes: LaidOutChannels, interactiveLayout: boolean) {
     onDoubleClick(x: number, y: number) {
       // A lane without signals has nothing that could be annotated.
       if (lanes.dataLaneAt(y)?.empty) return;
-      // A press at a separator selects nothing, and what is still selected elsewhere would get the annotation.
-      if (canSelect && isAtSeparator(y) && canBeTouched(x, y)) {
-        lanes.selections.beginDrag(x, y);
-        lanes.selections.endDrag();
-      }
       interactive?.doubleClick(x, y);
     },
   };

@@ -15,7 +15,8 @@ export interface LanesGestureProps {
   /** With Shift held: a change of what is selected. */
   onCombineSelect?(x: number, y: number): unknown;
   onDrag?(x: number, y: number, event: MouseEvent): void;
-  onDragFinish?(): void;
+  /** With the place of the pointer when the hand was still, so that it was only a click. */
+  onDragFinish?(clickedAt?: { x: number; y: number }): void;
   onMouseMove?(x: number, y: number): void;
   onMouseLeave?(): void;
   onMouseUp?(x: number, y: number): void;
@@ -146,7 +147,7 @@ export class LanesGestures {
       didDrag: false,
       autoScrolling: 'none',
     });
-    if (isDragging) this.props.onDragFinish?.();
+    if (isDragging) this.props.onDragFinish?.(didDrag ? undefined : { x, y });
     if (isScrollingOrZooming) this.scrollable?.userDragStartedOrStopped(false);
     if (!isDragging) this.props.onMouseUp?.(x, y);
   };

@@ -156,7 +156,7 @@ it.each<[taken: string, x: number, y: number]>([
   ['an annotation beside its line', 54, 150],
   ['a separator', 50, 104],
 ])(
-  'a click on %s leaves it where it is, though the hand shakes and the view scrolls; a drag takes it along',
+  'a click on %s selects its point and moves nothing, though the hand shakes and the view scrolls; a drag takes it along',
   (_, x, y) => {
     const { annotations, lanes } = chart;
     const annotation = annotations.add(500);
@@ -166,13 +166,15 @@ it.each<[taken: string, x: number, y: number]>([
     lanes.scrollable?.setLeftEdge(20);
     move(x + 3, y + 2);
     release(x + 3, y + 2);
-    expect(now()).toEqual([100]);
+    const tick = (x + 3 + 20) * 10;
+    expect([...now(), selected(), annotations.active]).toEqual([100, `${tick} to ${tick} in 1`, annotation]);
     lanes.scrollable?.setLeftEdge(0);
     press(x, y);
     move(x + 20, y + 20);
     move(x + 2, y + 1);
     release(x + 2, y + 1);
     expect(now()).toEqual(y === 104 ? [101] : [100, '0:520']);
+    expect(selected(), 'a drag leaves the selection').toBe(`${tick} to ${tick} in 1`);
   },
 );
 

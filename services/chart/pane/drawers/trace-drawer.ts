@@ -102,6 +102,10 @@ export class TraceDrawer extends SignalDrawer {
     return handle.obj ?? undefined;
   }
 
+  copyOntoLayer(...place: Parameters<WebGlContextImpl['copyOntoLayer']>): void {
+    this.webGlContext.copyOntoLayer(...place);
+  }
+
   protected canDraw(): boolean {
     return this.webGlContext.hasContext();
   }

@@ -12,7 +12,7 @@ import type { StimulatorModel } from '../../stimulator-model';
 import type { StimulatorProtocol } from '../../stimulator-protocol';
 import { areStageNamesEqual } from '../../util/stimulator-types-and-utilities';
 import { Line } from '../layout';
-import { StimulationGlobalControls } from '../stimulation-controls';
+import { StimulationGlobalControls } from '../stimulator-protocol-stimulation-controls';
 import { getNameLists } from './stage-names';
 
 /** In pixels: below it labels give way. */

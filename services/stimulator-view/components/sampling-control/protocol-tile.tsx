@@ -13,6 +13,7 @@ import { makeListText } from 'libs/localisation/list-text';
 import { localise } from 'libs/localisation/localise';
 import styled, { useTheme } from 'libs/varn-styled-components';
 import { observer } from 'mobx-react-lite';
+import { useEffect } from 'react';
 import type { ProtocolStage } from '../../protocol-stage';
 import type { ProtocolVariable } from '../../protocol-variables';
 import type { StimulatorDevices } from '../../stimulator-devices';
@@ -21,9 +22,9 @@ import type { WaveformParameter } from '../../waveform-parameter';
 import { clickHelp } from '../click-help';
 import { asEditedNumber } from '../edited-number';
 import { Card, Line } from '../layout';
-import { StimulusControls } from '../stimulation-controls';
+import { StimulusControls } from '../stimulator-protocol-stimulation-controls';
+import { InputCell, kRepeatParam } from '../stimulator-waveform-parameters';
 import { StimulatorWaveformInput } from '../waveform-input';
-import { InputCell, kRepeatParam } from '../waveform-parameters';
 import { DisclosureControl, ExpansionTriangle } from './disclosure-control';
 import { ProtocolTileConfiguration } from './protocol-tile-configuration';
 
@@ -39,6 +40,10 @@ export const ProtocolTile = observer(function ProtocolTile({ protocol, devices }
   const [{ width = kStandardWidth }, setElement] = useResizeObserver();
   const { name, panelTileIsExpanded: isExpanded, isTileBeingConfigured: isEditing } = protocol;
   const setEditing = (isOn: boolean) => protocol.setTileBeingConfigured(isOn);
+  // Its recording may have been left while parameters were chosen.
+  useEffect(() => {
+    protocol.setTileBeingConfigured(false);
+  }, [protocol]);
   const isNarrow = width < kStandardWidth;
   const toggle = isExpanded
     ? localise('protocol-tile.collapse', 'Collapse ${0}', name)

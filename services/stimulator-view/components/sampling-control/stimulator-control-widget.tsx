@@ -20,7 +20,9 @@ import { kStimulatorControlAriaTitle, kStimulatorWidgetName } from 'modules/samp
 import { ISamplingControlWidget } from 'modules/sampling/sampling-control-widget';
 import { useState } from 'react';
 import type { StimulatorModel } from '../../stimulator-model';
+import type { StimulatorProtocol } from '../../stimulator-protocol';
 import { getStimulatorViewAccess, kUnreadableStimulator } from '../../util/stimulator-model-access';
+import { Line } from '../layout';
 import { sortProtocols } from '../sort-protocols';
 import { AlertsContent, getAlerts } from '../stimulator-alerts';
 import { useStimulatorModel } from '../use-stimulator-model';
@@ -56,23 +58,16 @@ const UnreadableWidget = () => (
 const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
   const { devices } = model;
   const protocols = sortProtocols([...model.enabledProtocols]);
-  const alerts = protocols.flatMap(getAlerts);
   const expandAll = (isExpanded: boolean) => {
     for (const protocol of model.protocols) protocol.setPanelTileExpanded(isExpanded);
   };
   const collapse = localise('stimulator-control-widget.collapse-all', 'Collapse all protocols');
   const expand = localise('stimulator-control-widget.expand-all', 'Expand all protocols');
-  const alertsTitle = localise('stimulator-control-widget.alerts', 'Some outputs need attention');
   const { otherStimulatingRecording: other } = devices;
   return (
     <SamplingControlWidget labelledBy={kStimulatorControlAriaTitle}>
       <WidgetTitleBar id={kStimulatorControlAriaTitle}>
         <WidgetTitle />
-        {alerts.length > 0 && (
-          <InlineTip intent="warning" title={alertsTitle} tooltip={alertsTitle}>
-            <AlertsContent alerts={alerts} />
-          </InlineTip>
-        )}
         <StandardButton
           size="small"
           icon="vki-list-collapse"
@@ -89,7 +84,8 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
         />
       </WidgetTitleBar>
       <ProtocolGlobalControls model={model} />
-      {protocols.length === 0 && !other && (
+      <AlertsTile protocols={protocols} />
+      {protocols.length === 0 && (
         <Text intent="muted" lineHeightInEm={1.4}>
           {localise('stimulator-control-widget.no-protocols', 'No stimulus protocol is enabled.')}
         </Text>
@@ -99,6 +95,28 @@ const Widget = observer(function Widget({ model }: { model: StimulatorModel }) {
       ))}
       <OtherStimulation name={other?.name} />
     </SamplingControlWidget>
+  );
+});
+
+/** Always one line: alerts come while somebody steers a stimulus, and nothing may move under the pointer then. */
+const AlertsTile = observer(function AlertsTile({ protocols }: { protocols: readonly StimulatorProtocol[] }) {
+  const alerts = protocols.flatMap(getAlerts);
+  const title = localise('stimulator-control-widget.alerts', 'Some outputs need attention');
+  return (
+    <AlertsLine>
+      {alerts.length === 0 ? (
+        <Text intent="muted">{localise('stimulator-control-widget.no-alerts', 'No output needs attention')}</Text>
+      ) : (
+        <>
+          <InlineTip intent="warning" title={title} tooltip={title}>
+            <AlertsContent alerts={alerts} />
+          </InlineTip>
+          <Text intent="warning" forceSingleLine>
+            {title}
+          </Text>
+        </>
+      )}
+    </AlertsLine>
   );
 });
 
@@ -120,6 +138,10 @@ function OtherStimulation({ name }: { name: string | undefined }) {
     </Text>
   );
 }
+
+const AlertsLine = styled(Line)`
+  height: 24px;
+`;
 
 const Title = styled(WidgetTitleBarText)`
   flex: 1;

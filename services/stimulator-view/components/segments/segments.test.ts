@@ -1,7 +1,6 @@
 import { type ConnectionEnd, DiagramConnection, InputNotch } from 'libs/diagram/diagram-connection';
 import type { DiagramNode } from 'libs/diagram/diagram-node';
 import { getCalculationFunctionsCollection } from 'libs/signal-calculation-functions/calculation-functions-access';
-import { isFunctionNode } from 'libs/signal-calculation-graph/calculation-graph-types';
 import { beforeAll, expect, test } from 'vitest';
 import { makeWaveformCalculation } from '../../stimulator-calculation';
 import { loadShippedWaveformsHere } from '../../testing/load-waveforms';
@@ -29,7 +28,7 @@ test('a function of the engine has its own name', () => {
 
 test('only the label at the end of the dragged line shows whether it fits', () => {
   const { graph } = makeWaveformCalculation('Pulse')!.calcDefinition;
-  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name, isFunctionNode) as DiagramNode);
+  const [segment, train] = ['Segment', 'Train'].map(name => graph.find(name) as DiagramNode);
   const kPart = 9;
   const drag = {
     dropzoneNotch: new InputNotch(train!, kPart),

@@ -24,8 +24,8 @@ function getDragHandlers(model: ChannelsAnnotations) {
     },
     // Wherever the pointer is, it is in no lane.
     onDrag: (x: number) => void interactive?.drag(x, kAllLanes),
-    onDragFinish() {
-      interactive?.endDrag();
+    onDragFinish(clickedAt?: { x: number }) {
+      interactive?.endDrag(clickedAt && { x: clickedAt.x, y: kAllLanes });
       setDragCursor();
     },
     onAutoscroll: (direction: ScrollDirection) => model.autoScroll(direction),

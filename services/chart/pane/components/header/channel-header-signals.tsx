@@ -40,7 +40,7 @@ export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props
   const { channel: lane, containerHovered, channelOptions } = props;
   const { layoutInteractivity: layout } = lane.channelsRef;
   const { signals } = lane;
-  const isCompact = !hasRoomForNames(lane);
+  const isCompact = lane.dataHeight < getFullHeaderHeight(lane.signals.length);
   const SignalOfHeader = isCompact ? ChannelHeaderSignalCompact : ChannelHeaderSignal;
   const content = (
     <>
@@ -74,12 +74,6 @@ export const ChannelHeaderSignals = observer(function ChannelHeaderSignals(props
     </Column>
   );
 });
-
-/** Lanes that share the height evenly differ by a pixel. They look alike: the higher ones decide. */
-function hasRoomForNames({ signals, dataHeight, channelsRef }: ChannelView): boolean {
-  const missing = getFullHeaderHeight(signals.length) - dataHeight;
-  return missing <= 0 || (missing === 1 && channelsRef.lanes.some(lane => lane.dataHeight === dataHeight + 1));
-}
 
 interface ScrollsLanes {
   onMouseWheel?(deltaY: number): void;

@@ -16,9 +16,6 @@ import { kFontCharWidth, kFontSize, kTimeAxisHeight } from './time-axis-constant
 import { getContextMenuItems } from './time-axis-menu';
 import { getReadoutWidth, TimeReadout } from './time-readout';
 
-/** Of a mark one pixel wide, whose pixel begins at the position. */
-const kHalfTickWidth = 0;
-
 const kHelp = <HelpContent title="Time Axis" content={[allChannelSelection, addAllChannelAnnotation]} />;
 
 interface TimeAxisProps {
@@ -50,13 +47,13 @@ function drawLabels(container: HTMLElement, { labels, lanes, readout, showReadou
   const isFirst = (element: Element) => element.lastElementChild?.textContent === labels[0]?.label;
   const left = [...container.children].findIndex(isFirst);
   for (let i = 0; i < left; i++) container.append(container.firstElementChild as Element);
-  labels.forEach(({ label, position, blockIndex }, index) => {
+  labels.forEach(({ value, label, position, blockIndex }, index) => {
     const element = (container.children[index] as HTMLElement | undefined) ?? addLabel(container);
     const number = element.lastElementChild as HTMLElement;
-    element.style.transform = `translateX(${Math.round(position) - kHalfTickWidth}px)`;
+    element.style.transform = `translateX(${Math.round(position)}px)`;
     if (number.textContent !== label) number.textContent = label;
     // The first zero would be cut off at the left border.
-    const isFirstZero = blockIndex === 0 && label === '0';
+    const isFirstZero = blockIndex === 0 && value === 0;
     number.style.marginLeft = isFirstZero ? `${Math.round(kFontCharWidth / 2)}px` : '0px';
     // What is left of a text at a border reads as another time: of 1:39 it is 39.
     const halfWidth = (label.length * kFontCharWidth) / 2;

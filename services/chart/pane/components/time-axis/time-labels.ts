@@ -60,5 +60,5 @@ function getLabelsOfBlock(axis: TimeAxisModel, blockIndex: number, leftEdge: num
     axis.isTimeOfDay ? 'time' : 'duration',
     getDecimalPlaces(delta),
   );
-  return labels.map(({ label, position }) => ({ label, position: left + position }));
+  return labels.map(label => ({ ...label, position: left + label.position }));
 }

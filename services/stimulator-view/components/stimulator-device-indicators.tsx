@@ -16,7 +16,7 @@ import type { StimulatorProtocol } from '../stimulator-protocol';
 import { clickHelp } from './click-help';
 import { ProtocolContext } from './contexts';
 import type { DisabledState } from './disabled-states';
-import { OutputIndicator } from './output-indicator';
+import { OutputIndicator } from './stimulator-output-indicator';
 
 const kIconSize = 22;
 const kSetOutputsTitle = localise('stimulator-device-indicators.set-outputs', 'Click to choose the outputs');

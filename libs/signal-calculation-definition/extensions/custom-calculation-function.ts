@@ -9,8 +9,8 @@ import { isSourceNode } from 'libs/signal-calculation-graph/calculation-graph-ty
 import { requireExists } from 'libs/utility/assert';
 import { observableRef } from 'mobx';
 import { z } from 'zod';
-import { CalculationDefinition } from './calculation-definition';
-import { isEditableCalculationGraphDefinition } from './calculation-definition-interfaces';
+import { CalculationDefinition } from '../calculation-definition';
+import { isEditableCalculationGraphDefinition } from '../calculation-definition-interfaces';
 
 /** Stored in recordings. */
 export enum CustomCalculationFunctionVersions {

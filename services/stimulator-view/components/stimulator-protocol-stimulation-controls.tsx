@@ -20,6 +20,9 @@ import {
   getStopButtonDisabledState,
 } from './disabled-states';
 
+export { ProtocolContext, ProtocolContextWrapper, TabAreaContext } from './contexts';
+export { getStartStopButtonDisabledState } from './disabled-states';
+
 const kPendingMs = 250;
 /** Who has waited longer in front of a window that hung may have stopped everything in its notice. */
 const kLateMs = 2000;

@@ -11,16 +11,16 @@ import { AddAnnotationsType } from '../stimulator-enums';
 import type { StimulatorProtocol } from '../stimulator-protocol';
 import { kAddAnnotationsText } from '../util/stimulator-types-and-utilities';
 import { ProtocolContextWrapper } from './contexts';
-import { DeviceSelectionPopupButton, getDeviceConfigurationProps } from './device-configuration';
-import { DevicesOverview } from './device-indicators';
-import { EnableProtocolSwitch } from './enable-protocol-switch';
 import type { ConfigurationTabModel } from './open-configuration-tab';
 import { CurrentLimitControls, OutputModeDropdown, OutputRangeDropdown } from './output-dropdowns';
 import { DeleteProtocolButton, DuplicateProtocolButton } from './protocol-buttons';
 import { ProtocolNameInput } from './protocol-name-input';
 import { CreateProtocolVariableButton, ProtocolVariableList } from './protocol-variables';
-import { StimulusControls } from './stimulation-controls';
 import { StimulatorAlerts } from './stimulator-alerts';
+import { DeviceSelectionPopupButton, getDeviceConfigurationProps } from './stimulator-device-configuration';
+import { DevicesOverview } from './stimulator-device-indicators';
+import { EnableProtocolSwitch } from './stimulator-enable-protocol-switch';
+import { StimulusControls } from './stimulator-protocol-stimulation-controls';
 import { WaveformEditor } from './waveform-editor';
 
 const kKey = 'stimulator.configuration-tab';
@@ -129,7 +129,10 @@ export const ProtocolConfigurationTab = observer(function ProtocolConfigurationT
 
           <Wide>
             <Line>
-              <DuplicateProtocolButton protocol={protocol} />
+              <DuplicateProtocolButton
+                protocol={protocol}
+                openConfigurationTab={(copy, tabArea) => tabArea.openConfigurationTab(copy)}
+              />
               <DeleteProtocolButton protocol={protocol} />
             </Line>
           </Wide>

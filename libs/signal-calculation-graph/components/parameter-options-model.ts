@@ -1,24 +1,10 @@
-/** The popups in which a node's settings are changed. Each node has its own. */
 import { ToggleShowing } from 'libs/utility/toggle-showing';
-import type { OutputNodeState } from '../node-types/output-node-state';
 import type { ParameterNodeState } from '../node-types/parameter-node-state';
-import type { SourceNodeState } from '../node-types/source-node-state';
-
-export class SourceOptionsModel extends ToggleShowing {
-  constructor(readonly source: SourceNodeState) {
-    super();
-  }
-}
-
-export class OutputOptionsModel extends ToggleShowing {
-  constructor(readonly output: OutputNodeState) {
-    super();
-  }
-}
 
 export const numberTypeIdToDisplay = (id: string | undefined): string =>
   id === 'integer' ? 'Whole number' : 'Decimal number';
 
+/** The popup in which the settings of a parameter are changed. Each parameter has its own. */
 export class ParameterOptionsModel extends ToggleShowing {
   constructor(readonly param: ParameterNodeState) {
     super();
@@ -33,5 +19,11 @@ export class ParameterOptionsModel extends ToggleShowing {
       value: numberTypeIdToDisplay(id),
       selected: id === numberType,
     }));
+  }
+  get rangeMinDisplay(): number | undefined {
+    return this.param.range?.rangeMin;
+  }
+  get rangeMaxDisplay(): number | undefined {
+    return this.param.range?.rangeMax;
   }
 }

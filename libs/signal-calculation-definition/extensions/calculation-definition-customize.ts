@@ -7,12 +7,12 @@ import { firstExtensionHavingInterface, useExtensions } from 'libs/service-api/a
 import { requireExists } from 'libs/utility/assert';
 import { action } from 'mobx';
 import { z } from 'zod';
-import { CalculationDefinition } from './calculation-definition';
+import { CalculationDefinition } from '../calculation-definition';
 import {
   isCalculationDefinition,
   isCalculationDefinitionCloneable,
   isEditableCalculationGraphDefinition,
-} from './calculation-definition-interfaces';
+} from '../calculation-definition-interfaces';
 import { CustomCalculationFunction, updateConsumerDefinitionToCallCustomFunction } from './custom-calculation-function';
 
 /** Stored in recordings. */

@@ -1,7 +1,7 @@
 /** What calculation plug-ins are given to work with, also used for every call of a function that is not the engine's. */
 
-import type { FunctionInput } from './calculation-function-types';
-import { exposeMetadataToJs, isObject, type NodeValue } from './function-results';
+import type { FunctionInput } from 'libs/signal-calculation-functions/calculation-function-types';
+import { exposeMetadataToJs, isObject, type NodeValue } from 'libs/signal-calculation-functions/function-results';
 
 /** Only arguments that are missing at the end get their defaults. */
 function populateParamsWithDefaults(args: readonly unknown[], inputs: readonly FunctionInput[]): unknown[] {

@@ -1,0 +1,2 @@
+/** The way to a new calculation. */
+export { defineSignalCalculation } from './signal-calculation-builder';
