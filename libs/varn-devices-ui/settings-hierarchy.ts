@@ -1,11 +1,10 @@
 /** The tree of a device's settings: how it is walked, and how places in it are named. */
-import { isSetting, type SettingOption, type SettingRecord } from 'engine/devices/settings-tree';
-import { floatEqual } from 'libs/components/sampling-rate';
+import { isSetting, type SettingRecord } from 'engine/devices/settings-tree';
 import type { DeviceManager } from 'libs/device-manager/device-manager';
 import { assert } from 'libs/utility/assert';
-import { displayValueFromSetting } from './display-value';
+import { displayValueFromSetting, findOptionByValue } from './display-value';
 
-export { displayValueFromSetting };
+export { displayValueFromSetting, findOptionByValue };
 
 export type DeviceSettingsHierarchy = Readonly<Record<string, unknown>>;
 
@@ -71,13 +70,6 @@ export function pathOfSetting(settings: DeviceSettingsHierarchy, setting: Settin
 
 export const deviceStreamSettingsToHierarchy = (settings: object): DeviceSettingsHierarchy =>
   settings as DeviceSettingsHierarchy;
-
-/** Rates are worked out from durations, and so are never quite equal. */
-export const findOptionByValue = <Option extends Pick<SettingOption, 'value'>>(
-  options: readonly Option[] | undefined,
-  value: unknown,
-): Option | undefined =>
-  options?.find(option => option.value === value || (typeof value === 'number' && floatEqual(option.value, value)));
 
 // One level of the tree
 
