@@ -60,12 +60,10 @@ export const kOpenFile = defineCall(
     isReadOnly: z.boolean(),
     /** The number it had in a service that died. */
     number: z.number().optional(),
-    /** As it was told last. */
+    /** As it was told last. Fails when another file is there. */
     mark: toldMark.optional(),
     /** Where its own place is, if it lies beside that. */
     knownPath: z.string().optional(),
-    /** Fails when another file is there. */
-    mustBeSame: z.boolean().optional(),
     last: lastNumbers.optional(),
   }),
   answers<OpenedFile & { content: FirstContent | undefined }>(),

@@ -241,34 +241,39 @@ test('a file that is away since services died is not taken for one that is made 
   warn.mockRestore();
 });
 
-test('an older copy is not taken for a file that is away since the service died, though its drive names no dates', async () => {
-  const { statSync } = fs;
-  const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
-    const status = statSync(...args) as fs.Stats | undefined;
-    return status && Object.assign(status, { birthtimeMs: 0 });
-  }) as typeof fs.statSync);
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const { id, storage } = await createRecording();
-  const stream = storage.openStream('incremental');
-  const write = async (day: string) => {
-    await new Promise(done => stream.write(day, null, done));
+test.each(['when', 'before'])(
+  'an older copy that took its place %s the service died is not taken for a file',
+  async time => {
+    // Neither is it where a drive names no dates.
+    const { statSync } = fs;
+    const stat = vi.spyOn(fs, 'statSync').mockImplementation(((...args: Parameters<typeof fs.statSync>) => {
+      const status = statSync(...args) as fs.Stats | undefined;
+      return status && Object.assign(status, { birthtimeMs: 0 });
+    }) as typeof fs.statSync);
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const { id, storage } = await createRecording();
+    const stream = storage.openStream('incremental');
+    const write = async (day: string) => {
+      await new Promise(done => stream.write(day, null, done));
+      storage.commit();
+    };
+    const file = path.join(engine.folder, id);
+    await write('monday;');
+    fs.copyFileSync(file, `${file}.older`);
+    await write('tuesday;');
+    fs.renameSync(file, `${file}.away`);
+    if (time === 'before') fs.renameSync(`${file}.older`, file);
+    engine.service.die();
+    await engine.settle();
+    if (time === 'when') fs.renameSync(`${file}.older`, file);
+    await expect(write('wednesday;')).rejects.toThrow('was moved or removed');
+    fs.renameSync(`${file}.away`, file);
     storage.commit();
-  };
-  const file = path.join(engine.folder, id);
-  await write('monday;');
-  fs.copyFileSync(file, `${file}.older`);
-  await write('tuesday;');
-  fs.renameSync(file, `${file}.away`);
-  engine.service.die();
-  await engine.settle();
-  fs.renameSync(`${file}.older`, file);
-  await expect(write('wednesday;')).rejects.toThrow('was moved or removed');
-  fs.renameSync(`${file}.away`, file);
-  storage.commit();
-  expect(stream.readFileSync('utf8')).toBe('monday;tuesday;wednesday;');
-  warn.mockRestore();
-  stat.mockRestore();
-});
+    expect(stream.readFileSync('utf8')).toBe('monday;tuesday;wednesday;');
+    warn.mockRestore();
+    stat.mockRestore();
+  },
+);
 
 test('no other file gets the number of a recording that a service died before making', async () => {
   const project = new ProjectSys(engine.folder);

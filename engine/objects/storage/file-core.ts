@@ -305,12 +305,10 @@ export class FileCore extends Core {
 
   reopen(): void {
     const { number, path, knownPath, mark, isReadOnly } = this;
-    // Meanwhile somebody may have put another one in its place, such as a copy from last week.
-    const mustBeSame = this.isAway;
     this.isAway = true;
     const last = this.content?.lastNumbers;
     if (this.toMake) this.make(this.toMake);
-    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, mark, knownPath, mustBeSame, last });
+    else getConnection().ask(kOpenFile, { path, how: 'open', isReadOnly, number, mark, knownPath, last });
     this.isAway = false;
     if (this.uncommitted.length === 0) return;
     for (const write of this.uncommitted) write();

@@ -27,12 +27,13 @@ import { resolveRecording } from './project-paths';
 
 /** Answers what the page asks about files and their streams. */
 export function registerFiles(service: Service, files: Files): void {
-  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, mark: told, mustBeSame, ...known }) => {
+  service.answer(kOpenFile, ({ folder, path: file, how, isReadOnly, number, mark: told, ...known }) => {
     if (number !== undefined) files.keepNumber(number);
     if (folder === undefined && !path.isAbsolute(file)) throw new ZorbelError(`"${file}" is no full path.`, 'EREFUSED');
     const mark = told && FileMark.fromTold(told, isReadOnly);
     if (mark) files.giveNameBack(file, mark);
-    if (mustBeSame && !mark?.isOn(file)) throw movedOrRemoved(file);
+    // Somebody may have put another one in its place, such as a copy from last week.
+    if (mark && !mark.isOn(file)) throw movedOrRemoved(file);
     const { knownPath } = known;
     const opened =
       folder === undefined
