@@ -9,6 +9,8 @@ export interface DataCalculation {
   readonly name: string;
   readonly groupName: string;
   readonly tooltip: string;
+  /** From that of the signal, both without a prefix. Absent where only the values know it. */
+  readonly unit?: (signalUnit: string) => string;
   /** Of calculations that read what is written on a region. */
   readonly metadataCategory?: string;
   readonly metadataCategoryName?: string;
@@ -34,7 +36,13 @@ function groupOf(name: string, calculations: readonly DataCalculation[]): DataCa
 
 class DataCalculationsStore {
   private readonly calculations: readonly DataCalculation[] = kRangeClasses.map(
-    ({ className, groupName, description }) => ({ className, name: className, groupName, tooltip: description }),
+    ({ className, groupName, description, unit }) => ({
+      className,
+      name: className,
+      groupName,
+      tooltip: description,
+      unit,
+    }),
   );
   private readonly groups = [...new Set(this.calculations.map(({ groupName }) => groupName))].map(name =>
     groupOf(name, this.calculations),

@@ -11,6 +11,8 @@ import { observer } from 'mobx-react-lite';
 import { PluginErrorView, type PluginsPopupModel } from './plugins-popup-model';
 
 const kHowToWrite = localise('plugins-manager.how.to.write', 'How to write a plug-in');
+/** Of errors, and of those that have been dealt with while the list is open. */
+const kMessages = localise('plugins-manager.messages', 'Messages');
 const kLoaded = localise('plugins-manager.loaded', 'Loaded');
 const showGuide = async () => (await import('./plugin-guide-dialog')).showPluginGuide();
 
@@ -42,9 +44,9 @@ const PluginsErrors = observer(function PluginsErrors({ model }: { model: Plugin
   const { manager, featuresList, container } = model;
   const { errorsAreExpanded } = featuresList;
   return (
-    <Errors aria-label={kCommonTxtErrors}>
+    <Errors aria-label={kMessages}>
       <ListHeaderRow
-        headerTitle={kCommonTxtErrors}
+        headerTitle={kMessages}
         showExpansionIcon
         isExpanded={errorsAreExpanded}
         pointer="pointer"

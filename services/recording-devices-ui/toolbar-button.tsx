@@ -64,7 +64,7 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
     isNameOfSimulated(displayName),
   );
   return (
-    <Place $showsText={isSimulated && !hasError} {...hoverHelp(kHelp)}>
+    <Place {...hoverHelp(kHelp)}>
       <DevicesPopupButton model={vm} hoverText={kRecordingDevicesTitle}>
         <StandardButton
           icon="vki-recording-devices"
@@ -78,16 +78,10 @@ export const ShowRecordingDevicesProperties = observer(function ShowRecordingDev
   );
 });
 
-/** Beside other views the recording's name needs the room of the icon, and beside two of them that of the text as well. */
-const Place = styled.span<{ $showsText: boolean }>`
+/** Beside other views the recording's name needs the room of the text. */
+const Place = styled.span`
   @container (max-width: 440px) {
-    & button > span:${({ $showsText }) => ($showsText ? 'first' : 'last')}-child:not(:only-child) {
-      display: none;
-    }
-  }
-  @container (max-width: 340px) {
     & button > span:first-child:not(:only-child) {
-      display: block;
       margin: 0 !important; /* the button's own is for a text beside it */
     }
     & button > span:last-child:not(:only-child) {

@@ -24,6 +24,9 @@ const kHelpContent = (
   />
 );
 
+/** Nothing moves when "Start" becomes "Stop". In a narrow header the recording's name needs the room. */
+const kMinimumWidth = 'min(96px, 25cqw)';
+
 interface StartSamplingButtonProps {
   vm: SamplingButtonVM;
   className?: string;
@@ -52,7 +55,7 @@ export const StartSamplingButton = observer(function StartSamplingButton({ vm, c
         disabledReason={disabledReason}
         text={text}
         straightRightEdge
-        style={{ minWidth: 96 }}
+        style={{ minWidth: kMinimumWidth }}
         onClick={press => void startOrStop(vm.recording, one => one.toggleRecording(), pressedAt(press.nativeEvent))}
       />
     </Wrapper>

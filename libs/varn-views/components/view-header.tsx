@@ -46,7 +46,7 @@ const Titles = styled(ViewTitles)`
 
 /** Of the title. It goes when there is no room for any of it. */
 const Margin = styled.span`
-  flex: 0 10 7px;
+  flex: 0 200 7px;
 `;
 
 interface ViewHeaderProps extends Omit<ViewTitleAndIconProps, 'iconId'> {

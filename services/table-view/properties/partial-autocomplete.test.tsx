@@ -7,10 +7,13 @@ import { TextArea } from 'libs/components/text-area';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { action, observable } from 'mobx';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { TableCalculatedColumn } from '../table/calculated-column';
 import { kDelimiters } from '../table/calculated-column-expression';
+import { RangeCalcDescriptor } from '../table/range-calc-descriptor';
+import { TableChannelDescriptor } from '../table/table-descriptors';
 import { FocusTextArea } from './focus-text-area';
 import { withPartialAutocomplete } from './partial-autocomplete';
-import type { TableCalculatedColumnPropertiesImpl } from './table-calculated-column-properties-model';
+import { TableCalculatedColumnPropertiesImpl } from './table-calculated-column-properties-model';
 import { TableFunctionProperties } from './table-function-properties';
 
 preparePageForPopups();
@@ -141,4 +144,22 @@ test('nothing is said of an expression before it is read', async () => {
     said.push(isSaid());
   }
   expect(said).toEqual([true, false, true, true, true]);
+});
+
+test('each calculation that can be chosen has its own unit', () => {
+  const calculations = ['Mean', 'Slope', 'Time of Maximum', 'Cycle Count'].map(name => new RangeCalcDescriptor(name));
+  const channel = Object.assign(new TableChannelDescriptor('Reflex', 'Muscle', 'V'), { calculations });
+  const column = partialImpl<TableCalculatedColumn>({ id: '1' });
+  const dataAccess = {
+    uiState: { selection: { activeCalculatedColumn: column } },
+    calculatedColumns: [column],
+    regionTypeInfos: [{ regionType: 'Reflex', allChannelsList: [channel] }],
+  };
+  const model = new TableCalculatedColumnPropertiesImpl(partialImpl(dataAccess), partialImpl({}));
+  expect(model.regionTypeMenu[0]?.childrenItems?.map(({ label }) => label)).toEqual([
+    'Muscle: Mean V',
+    'Muscle: Slope V/s',
+    'Muscle: Time of Maximum s',
+    'Muscle: Cycle Count',
+  ]);
 });

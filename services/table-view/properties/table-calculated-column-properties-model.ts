@@ -42,7 +42,7 @@ export class TableCalculatedColumnPropertiesImpl implements PropertiesPanel {
       expandChildren: true,
       childrenItems: allChannelsList.flatMap(channel =>
         channel.calculations.map(calculation => {
-          const label = `${channel.title}: ${calculation.displayName} ${channel.unit}`;
+          const label = `${channel.title}: ${calculation.displayName} ${calculation.unitFor(channel.unit)}`.trimEnd();
           const reference = getRegionTypeInsertionText(channel, calculation);
           return {
             label,

@@ -65,6 +65,10 @@ export class RangeCalcDescriptor {
   get category(): string {
     return this.entry?.groupName ?? '';
   }
+  /** Empty where only the values know it. */
+  unitFor(signalUnit: string): string {
+    return this.entry?.unit?.(signalUnit) ?? '';
+  }
   get metadataCategoryName(): string | undefined {
     return this.entry?.metadataCategoryName;
   }

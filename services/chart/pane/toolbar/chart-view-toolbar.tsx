@@ -66,9 +66,6 @@ const Tools = styled.div<{ $canFold: boolean }>`
     & button {
       padding: 0 5px;
     }
-  }
-  /* With three in one of 1280 pixels the gaps give way, and no button is cut. */
-  @container (max-width: 340px) {
     & > ${ControlRowBetweenItemSpacer} {
       margin: 0 1px;
     }
