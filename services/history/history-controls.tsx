@@ -18,8 +18,9 @@ export const HistoryControls = observer(function HistoryControls() {
   if (!history) return null;
   const { canUndo, canRedo, isNextUndoBlocking, isNextRedoBlocking, undoDescription, redoDescription } = history;
   const { nextUndoCandidate, nextRedoCandidate, actionInProgress } = history;
+  // The action may know what the user can do about it.
   const getReason = (reason: string, action: typeof nextUndoCandidate) =>
-    actionInProgress ? 'another action is not finished yet' : withBlock(reason, action);
+    actionInProgress ? 'another action is not finished yet' : (action?.blockUndoRedo ?? reason);
   return (
     <Buttons>
       <BorderlessButton
@@ -53,10 +54,6 @@ export const HistoryControls = observer(function HistoryControls() {
     </Buttons>
   );
 });
-
-/** The action may know what the user can do about it. */
-const withBlock = (reason: string, action: { blockUndoRedo?: string | undefined } | undefined): string =>
-  action?.blockUndoRedo ? `${reason}: ${action.blockUndoRedo}` : reason;
 
 const Buttons = styled.div`
   display: flex;

@@ -15,14 +15,23 @@ import {
   tempUndoHistoryIsActive,
   undoHistoryExists,
 } from 'libs/undohistory/undo-history-access';
+import type { AnyUserAction } from 'libs/undohistory/user-action';
 import { type FullProject, queryFullProject } from 'libs/varn-project/project-interfaces';
 import { makeSidebarTabItem } from 'libs/varn-sidebar/sidebar-tab-item';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { tellThatNothingHappened } from 'libs/varn-state/light-notification-store';
 import { HistoryControls } from './history-controls';
 import { HistoryNavigation } from './history-navigation';
 import { getWorkspaceProject } from './project-history';
 
 const kHistoryPanelTitle = 'History';
+
+/** Who presses the key does not see why the button is disabled. */
+async function stepOrTell(step: () => unknown, action: AnyUserAction | undefined): Promise<void> {
+  const reason = action?.blockUndoRedo;
+  if (!reason) return invokeAsyncUserAction(step);
+  tellThatNothingHappened('history/NOTHING_CHANGED', localise('history.nothing', 'Nothing was changed'), reason);
+}
 
 export class ServiceImpl extends ServiceBase {
   readonly sidebarPanels: SidebarPanel[] = [
@@ -34,7 +43,7 @@ export class ServiceImpl extends ServiceBase {
     if (!getWorkspaceProject()?.projectModel || !undoHistoryExists()) return [];
     // That of a dialog, while one is open that has its own.
     const history = getUndoHistory();
-    const { undoDescription, redoDescription, canUndo, canRedo } = history;
+    const { undoDescription, redoDescription, canUndo, canRedo, isNextUndoBlocking, isNextRedoBlocking } = history;
     // Nobody would see what changes behind the list of projects.
     const isCovered = getAppModalAccess().active !== undefined && !tempUndoHistoryIsActive();
     return [
@@ -46,17 +55,17 @@ export class ServiceImpl extends ServiceBase {
             id: 'undo',
             label: `${kCommonTxtMenuUndo} ${undoDescription}`,
             accelerator: 'CmdOrCtrl+Z',
-            enabled: canUndo && !isCovered,
+            enabled: (canUndo || isNextUndoBlocking) && !isCovered,
             priority: 15,
-            click: () => invokeAsyncUserAction(history.undo),
+            click: () => stepOrTell(history.undo, history.nextUndoCandidate),
           },
           {
             id: 'redo',
             label: `${kCommonTxtMenuRedo} ${redoDescription}`,
             accelerator: 'CmdOrCtrl+Shift+Z',
-            enabled: canRedo && !isCovered,
+            enabled: (canRedo || isNextRedoBlocking) && !isCovered,
             priority: 15,
-            click: () => invokeAsyncUserAction(history.redo),
+            click: () => stepOrTell(history.redo, history.nextRedoCandidate),
           },
         ],
       },

@@ -11,6 +11,7 @@ import { getHelpPanelModel } from 'libs/varn-help/help-panel-model';
 import { AuditHistory } from 'libs/varn-project/audit-history';
 import { setProjectManager } from 'libs/varn-projects/project-manager-access';
 import { getAppModalAccess } from 'libs/varn-state/app-modal-access';
+import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { HistoryControls } from './history-controls';
 import { HistoryNavigation } from './history-navigation';
@@ -63,11 +64,17 @@ it('undoes and redoes from the toolbar, and the project also under a dialog', as
   expect(new ServiceImpl('History').getMenu()).toEqual([]);
 });
 
-it('says on the toolbar why the last action cannot be undone now', async () => {
+it('says why the last action cannot be undone now, on the toolbar and to whoever presses the key', async () => {
   await notebook.uaAdd('a');
   Object.defineProperty(history.nextUndoCandidate, 'blockUndoRedo', { value: 'Open the notes first' });
   renderInTheme(<HistoryControls />);
-  expect(screen.getByTitle(/^Undo .*while sampling: Open the notes first\)$/)).toHaveProperty('disabled', true);
+  const button = screen.getByTitle('Undo (Button is disabled because: Open the notes first)');
+  expect(button).toHaveProperty('disabled', true);
+  const undo = new ServiceImpl('History').getMenu()[0].submenu?.find(({ id }) => id === 'undo');
+  expect(undo?.enabled).toBe(true);
+  undo?.click?.();
+  expect(getLightNotificationStore().data).toMatchObject({ message: 'Open the notes first' });
+  expect(notebook.notes).toEqual(['a']);
 });
 
 it('does not look ready to undo while an action goes on', async () => {

@@ -87,6 +87,12 @@ export class OutputProxy implements OutputProxyInfo {
   get isActive(): boolean {
     return this.isEnabled() && this.isConnected && !this.isSwitchedOff;
   }
+  /** A recording does without a device whose inputs are all off, and so without its outputs. */
+  get isInNextRecording(): boolean {
+    const { signals } = this.outputManager.recording.dataset;
+    const inputs = this.potentialDeviceProxyToReconnectTo?.recordedSignalIndices ?? [];
+    return this.isActive && inputs.some(index => signals.ofInput(index)?.streamSettings?.samplingEnabled);
+  }
   /** By the user. A device that is still being looked for, or has an error, is not. */
   get isSwitchedOff(): boolean {
     const device = this.potentialDeviceProxyToReconnectTo;

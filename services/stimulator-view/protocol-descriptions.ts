@@ -55,8 +55,8 @@ export interface SilentOutput {
 /** Outputs that give nothing, whatever the waveform. Those whose device is still looked for are none of them. */
 export const findSilentOutputs = ({ name, allOutputProxies }: StimulatorProtocol): SilentOutput[] =>
   allOutputProxies.flatMap(output => {
-    const { isActive, reconnectionStatus, outputIndex } = output;
-    if (isActive || reconnectionStatus.status === 'Waiting to reconnect') return [];
+    const { isActive, isInNextRecording, reconnectionStatus, outputIndex } = output;
+    if (isInNextRecording || reconnectionStatus.status === 'Waiting to reconnect') return [];
     const number = outputIndex + 1;
     if (reconnectionStatus.status === 'User confirmation required') {
       const text =
@@ -65,8 +65,9 @@ export const findSilentOutputs = ({ name, allOutputProxies }: StimulatorProtocol
       const why = localise('stimulator-alerts.unconfirmed', text, number, name, reason, kStimulatorViewTitle);
       return { number, why, waitsForUser: true };
     }
-    const reason =
-      reconnectionStatus.status === 'Connected'
+    const reason = isActive
+      ? localise('stimulator-alerts.inputs-off', 'All inputs of its device are off. Switch on at least one.')
+      : reconnectionStatus.status === 'Connected'
         ? localise('stimulator-alerts.switched-off', 'Its device is switched off.')
         : reconnectionStatus.errorMessage;
     const text = 'Output ${0} of "${1}" gives no stimulus: ${2}';

@@ -208,7 +208,9 @@ export class StimulatorProjectModel extends SingleViewHost implements ProjectMod
   }
   /** In words. Nothing when all would stay silent. */
   get whatStartStimulates(): string | undefined {
-    const felt = this.protocolsToStart.filter(({ isActive, silence }) => isActive && !silence);
+    const felt = this.protocolsToStart.filter(
+      ({ allOutputProxies, silence }) => !silence && allOutputProxies.some(output => output.isInNextRecording),
+    );
     if (felt.length === 0) return undefined;
     const names = felt.map(({ name }) => name).join(', ');
     return localise('stimulator-active-outputs.text-before', 'Start will stimulate: ${0}', names);

@@ -594,6 +594,17 @@ test('a unit that was missing when the recording began says why it cannot stimul
   expect(notifications.at(-1)?.options.details).toMatch('does not sample');
 });
 
+test('an output whose device has no input that is on is said to stay silent', async () => {
+  const { deviceManager } = here.recording;
+  const reasons = () => protocol.silentOutputs.map(({ why }) => why);
+  expect(reasons()).toEqual([]);
+  for (const input of Array(8).keys()) {
+    deviceManager.sys.setSetting(`.deviceClasses.QuellanClass.devices.0.streams.${input}.enabled.value`, 'false');
+  }
+  await here.recording.completeEffects();
+  expect(reasons()).toEqual([expect.stringContaining('All inputs of its device are off')]);
+});
+
 /** A window with all views, of which nothing is shown yet. */
 function openWindow() {
   const samplingControl = { isOpen: false };
@@ -614,7 +625,7 @@ test('undo changes no stimulus whose values are not shown, neither now nor in th
   amplitude.uaSetValue(0.5);
   const looks: [string, () => void, string][] = [
     ['no view', () => {}, 'Open the Stimulator Control'],
-    ['the list of protocols', () => Object.assign(view, { viewVisible: true }), 'Open "Protocol"'],
+    ['the list of protocols', () => Object.assign(view, { viewVisible: true }), 'Open the editor of "Protocol"'],
     [
       'a collapsed tile',
       () => {

@@ -84,7 +84,7 @@ function findUnseen(given: Given, shownIn: Undoing['shownIn']): [keyof typeof kW
     protocol => !protocol.isBeingEdited && !(isInTile && hasTiles && protocol.tileShowsValues),
   );
   if (!unseen) return undefined;
-  return [isInTile ? 'tile' : view.viewVisible ? 'editor' : 'editor of a closed view', unseen.name];
+  return [view.viewVisible ? 'editor' : isInTile ? 'tile' : 'editor of a closed view', unseen.name];
 }
 
 /** A parameter or a variable. */
