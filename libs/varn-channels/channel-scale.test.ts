@@ -161,7 +161,28 @@ it('fits a lane whose signals differ in their units to values that were computed
   compute(true);
   compute();
   await new Promise(resolve => setTimeout(resolve, 300));
-  expect(autoScale).toHaveBeenCalledTimes(2);
+  expect(autoScale).toHaveBeenCalledTimes(3);
+});
+
+it('makes room for calculated values that come after the end of a block', async () => {
+  const [, rate] = chart.dataset.signals.all as [Signal, Signal];
+  const unit = new Unit();
+  unit.unprefixedBaseUnitName = 'BPM';
+  vi.spyOn(rate, 'getUnit').mockReturnValue(Some(unit));
+  vi.spyOn(rate, 'isCalculated', 'get').mockReturnValue(true);
+  chart.channelDescriptors.all[0]?.add(rate.id);
+  const data: SignalsData = { type: 'signals data', channelIds: [rate.id.zorbelId ?? ''], appended: true };
+  for (const [min, max] of [
+    [30, 31],
+    [60, 61],
+  ] as const) {
+    vi.spyOn(chart.dataset.dataAccess, 'getAutoscaledRangeImpl').mockResolvedValue({ min, max });
+    chart.dataset.onSysEvent(null, SysEventType.kOnUpdateChannels, data);
+    await new Promise(resolve => setTimeout(resolve, 300));
+    if (frames.areRequested) await glide();
+    const shown = lane.channelYRangeInPrefixedUnits(0, rate).unwrap();
+    expect([shown.min <= min, shown.max >= max]).toEqual([true, true]);
+  }
 });
 
 it('keeps a calculated signal in sight while it grows, and leaves the scale that somebody sets', async () => {

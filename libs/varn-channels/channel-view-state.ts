@@ -67,7 +67,10 @@ export class ChannelViewYState extends Persistable {
   /** There are other data now. What somebody has chosen stays. */
   @action forgetFits(): void {
     for (const [key, isCurrent] of this.fits) if (isCurrent) this.signalTransforms.delete(key);
-    if (this.isFitted) this.transform = new LinearScaling();
+    if (this.isFitted) {
+      this.transform = new LinearScaling();
+      this.signalTransforms.clear();
+    }
     this.fits.clear();
     this.isFitted = false;
   }

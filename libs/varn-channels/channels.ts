@@ -425,7 +425,7 @@ class ChannelsModel extends ChannelsPersistable {
     const signals = channelIds.flatMap(id => this.dataset.signals.findByZorbelId(id) ?? []);
     for (const lane of this.lanesWithMixedUnits) {
       if (!signals.some(({ id }) => lane.hasSignal(id))) continue;
-      if (appended) this.mixedUnitsFit.request(lane, signals);
+      if (appended) this.mixedUnitsFit.request(lane);
       else if (!isScaleHeld(lane)) this.mixedUnitsFit.fit(lane);
     }
   };

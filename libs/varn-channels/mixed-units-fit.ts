@@ -26,9 +26,8 @@ export class MixedUnitsFit {
   private readonly lanes = new Set<ChannelView>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** The lane is fitted to what is in view, once no more values of these signals come in, if some were never fitted. */
-  request(lane: ChannelView, signals: readonly Signal[]): void {
-    if (!signals.some(signal => isUnfitted(lane, signal))) return;
+  /** Once no more values come in, the lane is fitted to what is in view. Signals that were fitted before only get the room they need. */
+  request(lane: ChannelView): void {
     this.lanes.add(lane);
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
@@ -36,8 +35,8 @@ export class MixedUnitsFit {
       this.lanes.clear();
       for (const one of waiting) {
         // What mixed its units may have been taken back since.
-        if (!hasMixedUnits(one) || !one.signals.some(signal => isUnfitted(one, signal))) continue;
-        if (this.isSetBySomebody(one)) this.follow(one);
+        if (!hasMixedUnits(one)) continue;
+        if (this.isSetBySomebody(one) || !one.signals.some(signal => isUnfitted(one, signal))) this.follow(one);
         else this.fit(one);
       }
     }, kRestMs);
@@ -50,11 +49,7 @@ export class MixedUnitsFit {
 
   fit(lane: ChannelView): void {
     lane.autoScale();
-    const change = lane.latestScaleChange;
     lane.channelViewYState.isFitted = true;
-    void lane.fitting?.then(() => {
-      if (lane.latestScaleChange === change) this.note(lane, lane.signals);
-    });
   }
 
   /**
@@ -102,6 +97,7 @@ export class MixedUnitsFit {
   }
   /** Since the signal was in sight. One that was fitted by others counts as changed. */
   private wasChanged(lane: ChannelView, signal: Signal): boolean {
+    if (lane.channelViewYState.isFitted) return false;
     const isCurrent = lane.channelViewYState.fits.get(signal.id.localId);
     return isCurrent === undefined ? lane.signalTransform(signal) !== undefined : !isCurrent;
   }
