@@ -16,6 +16,7 @@ export interface DeviceModel {
   serial: string;
   inputs: InputModel[];
   outputs: OutputModel[];
+  /** Only told to the user: nothing is recorded from them. */
   numDigitalInputs: number;
   /** Serial of the hub it hangs on; '' or absent when it stands alone. */
   parentSerial?: string;

@@ -43,8 +43,9 @@
  *         };
  *       }
  *
- * - On the project, but changing recordings: call `noteChange` of their storages, since their files get no line of it. A step that
- *   would change what came since, if a crash had it done again, saves the project when it is done, as `SetSignalSubjectAction` does.
+ * - On the project, but changing recordings: call `noteChange` of their storages, since their files get no line of it.
+ * - A step that would change what came since, if a crash had it done again, saves the project when it is done, as
+ *   `SetSignalSubjectAction` does.
  * - What changes the outputs of stimulators: `services/stimulator-view/util/stimulator-action.ts`.
  * - To refuse undo and redo for now, let `blockUndoRedo` give the reason. `recording` may be absent there.
  * - What stands at one place of the data tells it by `changedPlace`: the step leaves the history when a service dies before it has

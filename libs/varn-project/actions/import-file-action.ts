@@ -4,7 +4,7 @@ import { z } from 'zod';
 import type { ProjectRecording, RecordingHolder } from '../recording-interfaces';
 import { type Addition, MakeRecordingAction } from './adding-recordings';
 
-/** A recording made from a data file of the older desktop program. */
+/** A recording made from a file that this program has exported. */
 @userActionClass('d705ada5-f4c5-46cf-a7ee-69d057855bc3', 'Import file')
 export class ImportFileAction extends MakeRecordingAction<{ filePath: string }> {
   static schema = z.object({
