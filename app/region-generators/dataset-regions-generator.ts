@@ -1,6 +1,5 @@
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { LeftOutRegions } from 'libs/chart-dataset/dataset-parts';
-import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import { isPreviewDataset } from 'libs/chart-dataset/preview-datasets';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { is } from 'libs/factory';
@@ -22,7 +21,6 @@ import {
   TooManyRegionsError,
 } from './generate';
 import { ReadonlyGeneratedRegion } from './generated-region';
-import { followDeletion } from './place-id';
 import { findKind, type RegionGenerator } from './region-generator';
 
 /** From so many on, the regions of a recording that goes on are made anew only now and then. */
@@ -159,11 +157,6 @@ export class DatasetRegionsGenerator implements RegionProvider {
       const ofOthers = exclusions.filter(exclusion => exclusion.recording !== recording);
       currentGenerators.get()?.setExclusions(index, [...ofOthers, ...ids.map(id => ({ recording, id }))]);
     }
-  }
-  adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void {
-    const follow = (id: string) => followDeletion(id, deleted, blockLengthsBefore);
-    const moved = Object.entries(this.leftOut).map(([name, ids]) => [name, ids.flatMap(follow)] as const);
-    this.restoreLeftOut(Object.fromEntries(moved));
   }
 }
 

@@ -9,16 +9,10 @@ import {
 } from 'libs/chart-dataset/types';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { type BlockRange, parsePlace, parseRemoved, showsRemoved } from 'libs/varn-regions/place-id';
 import type { RegionState } from 'libs/varn-regions/readonly-region';
 import { ReadonlyGeneratedRegion, ReadonlyGeneratedRegionShared, SignalSetBlock } from './generated-region';
-import { parsePlace, parseRemoved, showsRemoved } from './place-id';
-import {
-  type BlockBounds,
-  type BlockRange,
-  findKind,
-  type LocalRegion,
-  type RegionGenerator,
-} from './region-generator';
+import { type BlockBounds, findKind, type LocalRegion, type RegionGenerator } from './region-generator';
 import { getGeneratedRegionId, makeSyntheticRegionId } from './synthetic-region-id';
 
 /** That one generator may make in one recording. A night has 28,800 seconds, a week 20,160 epochs of half a minute. */

@@ -6,6 +6,7 @@ import { all, type InterfaceToken, register } from 'libs/factory';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
 import type { Annotation } from 'libs/varn-annotations/annotation';
 import type { Recording } from 'libs/varn-recordings/recording';
+import type { BlockRange } from 'libs/varn-regions/place-id';
 import { TickPositionSchema } from 'libs/zorbel-sys/zorbel-types';
 import type { ReactNode } from 'react';
 import { z } from 'zod';
@@ -31,12 +32,6 @@ export const RegionGeneratorSchema = z.object({
 
 /** Never changed in place: lists, actions and editors share it. */
 export type RegionGenerator = Readonly<z.infer<typeof RegionGeneratorSchema>>;
-
-/** Ticks from the start of a block. */
-export interface BlockRange {
-  left: number;
-  right: number;
-}
 
 export interface BlockBounds {
   /** No region reaches beyond them. */

@@ -2,9 +2,9 @@ import type { Dataset } from 'libs/chart-dataset/dataset';
 import { is } from 'libs/factory';
 import { localise } from 'libs/localisation/localise';
 import type { MetadataKeyEntry } from 'libs/persistence/metadata-key-cache';
+import { makePlaceId } from 'libs/varn-regions/place-id';
 import { z } from 'zod';
 import { DurationInput } from './duration-input';
-import { makePlaceId } from './place-id';
 import { type BlockBounds, IRegionGenerator, type LocalRegion } from './region-generator';
 import { type DurationRecord, DurationSchema, secondsToTicks, toSeconds } from './region-time';
 

@@ -18,6 +18,7 @@ import { action, computed, observable, observableRef, reaction } from 'mobx';
 import { z } from 'zod';
 import { BinaryRangeTree, type Range } from './binary-range-tree';
 import { CreateRegionFromSelectionAction, DeleteRegionAction, SetActiveRegionAction } from './dataset-regions-actions';
+import { followDeletion } from './place-id';
 import { PrototypeRegion, PrototypeRegionSchema } from './prototype-region';
 import type { ReadonlyRegion } from './readonly-region';
 import { Region } from './region';
@@ -137,8 +138,7 @@ export class DatasetRegions implements RegionsOfDataset {
   }
   write(): z.infer<typeof DatasetRegionsSchema> {
     const { typesInUse } = this;
-    // Also what came for generators that this project lacks: the recording may go back to one that has them.
-    const leftOut = Object.entries({ ...this.storedLeftOut, ...this.leftOut }).filter(([, ids]) => ids.length > 0);
+    const leftOut = Object.entries(this.leftOut).filter(([, ids]) => ids.length > 0);
     return {
       items: this.items.map(region => region.write()),
       currentRegionId: this.currentRegionId,
@@ -469,28 +469,37 @@ export class DatasetRegions implements RegionsOfDataset {
 
   // Deleted data
 
-  /** Kept by those who make regions anew. Plain data. */
+  /**
+   * Kept by those who make regions anew, and here for the generators that this project lacks: the recording may go back to one that
+   * has them. Plain data.
+   */
   get leftOut(): LeftOutRegions {
-    return Object.assign({}, ...this.regionProviders.map(({ leftOut }) => leftOut));
+    return Object.assign({}, this.storedLeftOut, ...this.regionProviders.map(({ leftOut }) => leftOut));
   }
   restoreLeftOut(leftOut: LeftOutRegions): void {
+    this.storedLeftOut = { ...this.storedLeftOut, ...leftOut };
+    this.tellProviders(leftOut);
+  }
+  private tellProviders(leftOut: LeftOutRegions): void {
     for (const provider of this.regionProviders) provider.restoreLeftOut?.(leftOut);
   }
   /** For a copy that came into the project: what was left out of its original, unless something is known of it here. */
   takeOverLeftOut(): void {
     const { leftOut } = this;
     const brought = Object.entries(this.storedLeftOut).filter(([name]) => leftOut[name]?.length === 0);
-    this.restoreLeftOut(Object.fromEntries(brought));
+    this.tellProviders(Object.fromEntries(brought));
   }
   /** When the copy leaves again: another recording may get its name. */
   forgetLeftOut(): void {
-    this.restoreLeftOut(Object.fromEntries(Object.keys(this.leftOut).map(name => [name, []])));
+    this.tellProviders(Object.fromEntries(Object.keys(this.leftOut).map(name => [name, []])));
   }
 
   /** After the dataset has taken over its new blocks. Answers copies of all regions that the deletion may have changed. */
   @action adjustForDeletedData(deleted: DeletedRange, blockLengthsBefore: readonly number[]): readonly Region[] {
     if (TickPositionHelpers.isEqualTo(deleted.leftTickPos, deleted.rightTickPos)) return [];
-    for (const provider of this.regionProviders) provider.adjustForDeletedData?.(deleted, blockLengthsBefore);
+    const follow = (id: string) => followDeletion(id, deleted, blockLengthsBefore);
+    const leftOut = Object.entries(this.leftOut).map(([name, ids]) => [name, ids.flatMap(follow)] as const);
+    this.restoreLeftOut(Object.fromEntries(leftOut));
     const copies: Region[] = [];
     const gone = new Set<Region>();
     for (const region of this.items) {

@@ -1,7 +1,6 @@
 /** Names and types of regions that need nothing of the regions themselves. */
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import type { LeftOutRegions } from 'libs/chart-dataset/dataset-parts';
-import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import type { TickPositionRecord } from 'libs/chart-dataset/types';
 import { UnitCreator } from 'libs/chart-dataset/unit-creator';
 import { type InterfaceToken, register } from 'libs/factory';
@@ -36,8 +35,6 @@ export interface RegionProvider {
   /** Of its regions in this dataset, those that the user removed or replaced. */
   readonly leftOut?: LeftOutRegions;
   restoreLeftOut?(leftOut: LeftOutRegions): void;
-  /** What is left out moves with its data. The lengths are those before. */
-  adjustForDeletedData?(deleted: DeletedRange, blockLengthsBefore: readonly number[]): void;
   dispose?(): void;
 }
 

@@ -232,8 +232,16 @@ describe('the collection', () => {
     expect([untyped.typeId, 'typeId' in untyped.write()]).toEqual([kNoType, false]);
   });
   it('keeps what is left out for generators of another project', () => {
-    const leftOut = { Epochs: ['0:0', '0:30'] };
-    expect(DatasetRegions.read({ ...regions.write(), leftOut }).write()).toMatchObject({ leftOut });
+    const leftOut = { Epochs: ['L0/600R0/700', '0:30'] };
+    const brought = DatasetRegions.read({ ...regions.write(), leftOut });
+    brought.setDependencies(chart.dataset);
+    const { leftOut: before } = brought;
+    brought.adjustForDeletedData({ leftTickPos: at(0, 0), rightTickPos: at(0, 200) }, chart.dataset.blockLengths);
+    const moved = { Epochs: ['removed 0/400-500 of 100', '0:30'] };
+    expect(brought.write(), 'where its data are now').toMatchObject({ leftOut: moved });
+    brought.restoreLeftOut(before);
+    expect(brought.write()).toMatchObject({ leftOut });
+    brought.dispose();
   });
   const toFirstVersion = ({ version: _, ...state }: object & { version?: number }) => ({ state, version: 1 });
 

@@ -13,6 +13,7 @@ import { getAnnotations } from 'libs/varn-annotations/annotations-access';
 import type { PresetAnnotationData } from 'libs/varn-annotations/create-actions';
 import { followNamesInSignalOptions } from 'libs/varn-annotations/follow-signal-options';
 import { annotationTickPosFromSelection } from 'libs/varn-annotations/standard-annotations';
+import { getSelectionPlace } from 'libs/varn-channels/selections/selection-place';
 import { findShell } from 'libs/varn-project/find-shell';
 import type { ProjectEvent } from 'libs/varn-project/project-events';
 import { type FullProject, requireFullProject } from 'libs/varn-project/project-interfaces';
@@ -22,7 +23,7 @@ import type { Recording } from 'libs/varn-recordings/recording';
 import { action, observable, observableRef, observableShallow } from 'mobx';
 import { getProjectAnnotationsModel } from 'services/annotation/annotation-interfaces';
 import { getLivePlace, kLastAddedAnnotationChanged } from 'services/annotation/annotations-project-model';
-import { tellThatNothingWasMarked, whyNowHasNoPlace } from 'services/annotation/nothing-marked';
+import { kNoPlaceInSight, tellThatNothingWasMarked, whyNowHasNoPlace } from 'services/annotation/nothing-marked';
 import { getChartView } from 'services/chart/models/chart-view-access';
 import { z } from 'zod';
 import { AnnotationPreset, AnnotationPresetSchema } from './annotation-preset';
@@ -55,8 +56,8 @@ const kNoKeys: KeyState = { keyCode: '', modifierKeyCode: 0, isShortcutKey: fals
 
 /**
  * The preset annotations of a project, in the order in which they were made. While the recording in the chart is recorded, a preset's
- * keys or button mark the moment of the press; otherwise the selection, unless the same stands there. While only another recording
- * is recorded they add none, and say so.
+ * keys or button mark the moment of the press; otherwise the selected place, if it is in sight, unless the same stands there. They say
+ * so when there is no such place, or when only another recording is recorded.
  */
 export class AnnotationPresetsProjectModel implements ProjectModel {
   readonly _typeId_ = kTypeId;
@@ -143,7 +144,7 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     this.tellOfLastAdded(data, annotations.mostRecentlyAddedAnnotation?.id);
   }
 
-  /** Or why what happens now cannot be marked. */
+  /** Or why there is none; nothing where the same mark stands already. */
   private findPlace(
     recording: Recording,
     data: PresetAnnotationData,
@@ -152,12 +153,12 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     const isAnotherRecorded = getProjectAnnotationsModel(this.project)?.isAnotherRecorded ?? false;
     const refusal = whyNowHasNoPlace(recording, isAnotherRecorded);
     if (recording.isRecording) return getLivePlace(recording, pressedAt) ?? refusal;
-    const selection = getChartView(recording)?.main.shownSelection;
-    const place = selection && annotationTickPosFromSelection(selection);
+    const place = findSelectedPlace(recording);
     // Former data can be marked while others are only monitored.
     const isInFormerData = place && place.blockIndex !== recording.dataset.datasetSys.samplingBlockIndex;
     if (refusal !== undefined && (isAnotherRecorded || !isInFormerData)) return refusal;
-    return place && !this.isThere(place, recording, data) ? place : undefined;
+    if (!place) return kNoPlaceInSight;
+    return this.isThere(place, recording, data) ? undefined : place;
   }
 
   private isThere(place: TickPosition, { dataset }: Recording, data: PresetAnnotationData): boolean {
@@ -294,6 +295,14 @@ export class AnnotationPresetsProjectModel implements ProjectModel {
     unregisterKeys(preset.presetKey);
     preset.presetKey = { keyCode: '', modifierKey: 0 };
   }
+}
+
+/** Nobody expects a mark where he does not look: the chart keeps its selection while the user goes on to other places. */
+function findSelectedPlace(recording: Recording): TickPosition | undefined {
+  const { main } = getChartView(recording) ?? {};
+  if (!main?.selection) return undefined;
+  const { left = -1 } = getSelectionPlace(main) ?? {};
+  return left < 0 ? undefined : annotationTickPosFromSelection(main.selection);
 }
 
 /** The shell counts, so that presets may share keys. One without keys has none to register. */

@@ -14,6 +14,7 @@ import { TestFrames } from 'libs/varn-channels/testing/frames';
 import { startEngineWithDevices } from 'libs/varn-devices/testing/find-hardware';
 import { makeProjectFilePath } from 'libs/varn-projects/projects-util';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { getDatasetRegions } from 'libs/varn-regions/dataset-regions-access';
 import { getLightNotificationStore } from 'libs/varn-state/light-notification-store';
 import { partialImpl } from 'libs/varn-testing/partial-impl';
 import { autorun } from 'mobx';
@@ -218,6 +219,42 @@ test('a preset marks nothing, and says why, where the mark would be among former
   expect(press()).toEqual([2, undefined]);
   expect(annotations().sorted.map(({ tickPos }) => tickPos.blockIndex)).toEqual([0, 1]);
   await recording().setSampling(false);
+});
+
+test('the keys of a preset mark the place to which the user has gone last, and none that is out of sight', async () => {
+  presets().addNewPreset();
+  presets().updateAnnotationName('Release', 0);
+  const press = () => {
+    project().onEvent({ type: 'ShortcutKeyEvent', data: { keyCode: '', modifierKey: 0 } });
+    const { data, currentNotificationId = '' } = getLightNotificationStore();
+    getLightNotificationStore().clearNotification(currentNotificationId);
+    const marks = annotations().sorted.filter(({ displayName }) => displayName === 'Release');
+    return data?.message ?? marks.map(({ tickPos }) => tickPos.offsetInBlock);
+  };
+  await start(20);
+  model().setNextAnnotationName('Grip');
+  model().addNextAnnotation();
+  await engine.clock.advance(20);
+  await recording().setSampling(false);
+  const chart = getChartViewAccess(project())!;
+  const { main } = chart.chartView!;
+  main.resize(500, 400);
+  main.scrollable!.zoomTo(2);
+  chart.chartView!.setSelectionAPI(0, 100, 0, 100, 'ALL');
+  const [grip] = annotations().sorted;
+  const { offsetInBlock } = grip!.tickPos;
+
+  model().navigateToAnnotation(grip!);
+  expect([press(), annotations().active?.displayName]).toEqual([[offsetInBlock], 'Grip']);
+  main.scrollable!.setLeftEdge(0);
+  expect(press()).toContain('Click into the chart first');
+  const { dataset } = recording();
+  const regions = getDatasetRegions(dataset);
+  const [left, right] = [makeTickPosition(0, 300), makeTickPosition(0, 900)];
+  chart.uaNavigateToRegion(regions.createRegionAcrossChannels('rest', left, right));
+  expect(press()).toEqual([300, offsetInBlock]);
+  main.clearSelection();
+  expect(press()).toContain('Click into the chart first');
 });
 
 test('a name marks the recording in which it was begun, also when the chart shows another one', async () => {

@@ -29,6 +29,10 @@ export function whyNowHasNoPlace(shown: Recording | undefined, isAnotherRecorded
     ? localise('annotation-presets.ended.text', 'The recording had ended.')
     : localise('annotation-presets.not-begun.text', 'The recording had no data yet. Press again.');
 }
+export const kNoPlaceInSight = localise(
+  'annotation-presets.no-place.text',
+  'Click into the chart first, where the mark belongs.',
+);
 export const kSignalHasNoData = localise(
   'annotation-presets.signal-without-data.text',
   'The signal chosen for the next annotation has no data. Choose another one in Sampling Control.',

@@ -1,7 +1,7 @@
 import { ScrollOrigin } from 'libs/blocks-view/scroll-origin';
 import type { Dataset } from 'libs/chart-dataset/dataset';
 import { SubjectSet, SubjectSetSchema } from 'libs/chart-dataset/subject-set';
-import type { TickPosition, TickPositionRecord } from 'libs/chart-dataset/types';
+import { TickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
 import { supplyCurrentModels } from 'libs/legacy-serialiser/current-models';
 import type { Deserialize } from 'libs/persistence/load';
 import { registerProjectPlugin } from 'libs/persistence/read-write';
@@ -19,6 +19,7 @@ import type { ActionPhase, ProjectEvent, RecordingAction } from 'libs/varn-proje
 import type { FullProject } from 'libs/varn-project/project-interfaces';
 import { SingleViewHost } from 'libs/varn-project/single-view-host';
 import type { Recording } from 'libs/varn-recordings/recording';
+import { Selection } from 'libs/varn-selection/selection';
 import { getUIStore } from 'libs/varn-state/ui-store-access';
 import { action, observableRef, runInAction, when } from 'mobx';
 import type { ComponentType } from 'react';
@@ -363,6 +364,7 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   scrollZoomToRegion(region: ChartRegion): void {
     const { main } = this.chartView ?? {};
     if (!main) return;
+    selectPoint(main, region.leftTickPos);
     const { scrollable } = main;
     if (scrollable) {
       onceLaidOut(scrollable, () => scrollable.zoomAndScrollToRange(region.leftTickPos, region.rightTickPos));
@@ -373,9 +375,11 @@ export class ChartProjectModel extends SingleViewHost implements ChartAccess {
   }
   /** To the middle of the chart. */
   scrollToAnnotation(annotation: ChartAnnotation): void {
-    const { scrollable } = this.chartView?.main ?? {};
-    if (!this.chartView) return;
+    const { main } = this.chartView ?? {};
+    if (!main) return;
     getAnnotationStore(annotation.dataset)?.setActive(annotation);
+    selectPoint(main, annotation.tickPos);
+    const { scrollable } = main;
     if (!scrollable) return;
     onceLaidOut(scrollable, () => {
       const pixel = scrollable.blockPixelMap.tickPosToVirtualPix(annotation.tickPos);
@@ -420,6 +424,12 @@ supplyCurrentModels({
     return blocksView;
   },
 });
+
+/** In all lanes. */
+function selectPoint({ dataset, collection, selections }: ChartViewImpl['main'], place: TickPositionRecord): void {
+  const point = TickPosition.from(place);
+  selections.selectBeside(new Selection(dataset, collection.descriptorsRef, point, point.clone()));
+}
 
 /** A chart that is only now being shown gets its width a moment later, without which nothing has a middle. */
 function onceLaidOut(view: { readonly width: number }, place: () => void): void {

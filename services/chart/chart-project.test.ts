@@ -161,8 +161,18 @@ test('lanes that come and go leave the others as high as the user made them, als
     expect(getHeights()).toEqual(before);
   }
   const { channelDescriptors } = session.chart.chartView!;
-  await channelDescriptors.uaRemoveAt(channelDescriptors.all[0]!, 0);
+  const removeFirst = () => channelDescriptors.uaRemoveAt(channelDescriptors.all[0]!, 0);
+  await removeFirst();
   expect(getHeights()[1]).toBe(Math.max(...getHeights()));
+
+  // Another separator is dragged while one of the lanes is gone.
+  setByHand(getHeights().with(5, 60).with(6, 120));
+  await session.history.undo();
+  const after = getHeights();
+  expect(Math.abs(after[0]! - before[0]!), 'the lane that was gone').toBeLessThan(2);
+  await removeFirst();
+  await session.history.undo();
+  expect(getHeights()).toEqual(after);
 });
 
 test('what is calculated on a selection outlives the program', async () => {

@@ -33,6 +33,9 @@ export const withStandardLanesResize =
         if (maximised) maximizeChannelsLayout(maximised, layout.preMaxChannelHeight, this, gap);
         const { channelsHeightPixels: height } = layout;
         const areFitting = visible >= height || Math.abs(height - previous) < kFittingTolerance * previous;
+        // Nobody has dragged a separator yet, or an older version kept nothing of it.
+        const isUnknown = Object.keys(layout.state.heightsSetByHand).length === 0;
+        if (isUnknown && this.lanes.some(lane => !lane.height)) layout.noteHeights();
         fitChannelsLayoutToHeight(this, visible, kMinChannelHeight, gap, !areFitting, layout.state.heightsSetByHand);
         if (!maximised) return;
         if (layout.preMaxChannelHeight > 0) layout.preMaxChannelHeight = maximised.height ?? 0;

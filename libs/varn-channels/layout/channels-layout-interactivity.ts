@@ -17,7 +17,7 @@ import {
   resetChannelsLayout,
 } from './channels-layout';
 import type { DragActor } from './drag-cursor';
-import { draggingChannelHeights } from './lane-heights';
+import { draggingChannelHeights, sum } from './lane-heights';
 import { topChannelIfInHitzone } from './separator-hitzone';
 
 /** Of the visible height, for a lane whose separator is dragged. */
@@ -118,8 +118,14 @@ export class ChannelsLayoutInteractivity extends Persistable {
     resetChannelsLayout(this.stack, this.visibleChannelsHeight, gapBetweenSubjectsYPix, minChannelHeight);
     this.noteHeights();
   }
-  private noteHeights(): void {
-    this.state.heightsSetByHand = Object.fromEntries(this.lanes.map(lane => [keyOf(lane), lane.height ?? 0]));
+  /** Lanes that are not shown now, or gone, stay as high beside the others as they were. */
+  noteHeights(): void {
+    const { heightsSetByHand: before } = this.state;
+    const now = Object.fromEntries(this.lanes.flatMap(lane => (lane.height ? [[keyOf(lane), lane.height]] : [])));
+    const known = Object.keys(now).filter(key => before[key]);
+    const growth = sum(known.map(key => now[key])) / sum(known.map(key => before[key])) || 1;
+    const grown = Object.entries(before).map(([key, height]) => [key, height * growth]);
+    this.state.heightsSetByHand = { ...Object.fromEntries(grown), ...now };
   }
 
   uaSetChannelHeights(heights: readonly number[]): void {

@@ -5,7 +5,7 @@
 import { subjectDescriptorsAreEqual } from 'libs/chart-dataset/dataset-interfaces';
 import { action } from 'mobx';
 import type { ChannelViewBase, LaneStack } from '../channel-view-base';
-import { areaToUpdateChannelHeights, indexOfChannelsThatCannotChange, shareHeight } from './lane-heights';
+import { areaToUpdateChannelHeights, indexOfChannelsThatCannotChange, shareHeight, sum } from './lane-heights';
 
 /** Lanes beside one that keeps its height are not pressed lower than this when more are added: the stack scrolls instead. */
 export const kMinChannelHeightForScrollBarInvocation = 50;
@@ -84,13 +84,18 @@ export const maximizeChannelsLayout = action(
   },
 );
 
+/** Of the lanes that have a height. */
+const getAverage = (heights: readonly number[]): number =>
+  Math.round(sum(heights) / heights.filter(height => height > 0).length) || 0;
+
 /** Of the channel of a lane, which stays the same when others come or go. */
 export const keyOf = ({ descriptor }: Pick<ChannelViewBase, 'descriptor'>): string => descriptor?.key ?? '';
 
 /**
  * For a new visible height or other lanes. The lanes fill the height in the proportions that the user has given them, which they do
  * not show while some are as low as they can be, or else in those that they have; lanes of a stack that scrolls keep their heights
- * as long as they fill it. Lanes that come back are as high as the user had made them, and new ones as the others on average.
+ * as long as they fill it. Lanes that the user has given no height count as the others on average, and leave those that stand out as
+ * high as these are without them.
  */
 export const fitChannelsLayoutToHeight = action(
   (
@@ -104,28 +109,30 @@ export const fitChannelsLayoutToHeight = action(
     const { lanes } = stack;
     if (lanes.length === 0 || !(visibleHeight > 0)) return;
     const heightToFill = getHeightToFill(stack, visibleHeight, subjectsGap);
-    const known = lanes.flatMap(({ height }) => height || []);
-    const hasNewLanes = known.length < lanes.length;
-    const total = known.reduce((sum, height) => sum + height, 0);
-    const average = Math.round(total / known.length) || minHeight;
+    const present = lanes.map(({ height }) => height || 0);
     const setByHand = lanes.map(lane => heightsSetByHand[keyOf(lane)] || 0);
-    const heights = lanes.map(({ height }, index) => height || setByHand[index] || average);
+    const hasNewLanes = present.includes(0);
+    const average = getAverage(present) || minHeight;
+    const heights = present.map((height, index) => height || setByHand[index] || average);
 
     // Where the last lane is new, the stack has no height by which one could tell that it scrolls.
-    const scrolls = wasNotFitting || (hasNewLanes && total > heightToFill * (1 + kFittingTolerance));
-    if (scrolls && heights.reduce((sum, height) => sum + height, 0) >= heightToFill) {
+    const scrolls = wasNotFitting || (hasNewLanes && sum(present) > heightToFill * (1 + kFittingTolerance));
+    if (scrolls && sum(heights) >= heightToFill) {
       placeLanes(stack, subjectsGap, (_, index) => Math.max(minHeight, heights[index]));
       return;
     }
 
-    const areAllSetByHand = setByHand.every(height => height > 0);
-    const proportions = areAllSetByHand ? setByHand : heights;
-    const kept = hasNewLanes && !areAllSetByHand ? indexOfChannelsThatCannotChange(lanes) : [];
+    // What followed from the present heights would change them further each time that lanes come and go.
+    const given = sum(setByHand) > 0 ? setByHand : present;
+    const usual = getAverage(given) || minHeight;
+    const proportions = given.map(height => height || usual);
+    const kept = given.includes(0) ? indexOfChannelsThatCannotChange(given.map(height => ({ height }))) : [];
+    for (const index of kept) heights[index] = Math.round((given[index] * heightToFill) / sum(given));
     const others = [...lanes.keys()].filter(index => !kept.includes(index));
     const shares = shareHeight(
       areaToUpdateChannelHeights(0, heightToFill, kept, heights, 0),
       others.map(index => proportions[index]),
-      kept.length > 0 ? kMinChannelHeightForScrollBarInvocation : minHeight,
+      hasNewLanes && kept.length > 0 ? kMinChannelHeightForScrollBarInvocation : minHeight,
     );
     others.forEach((lane, index) => {
       heights[lane] = shares[index];

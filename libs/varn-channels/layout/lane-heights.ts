@@ -5,7 +5,7 @@ import { kMinChannelHeight } from '../channels-constants';
 const kFewestHeightsForOutliers = 4;
 const kOutlierFactor = 1.5;
 
-const sum = (heights: readonly number[]): number => heights.reduce((total, height) => total + height, 0);
+export const sum = (heights: readonly number[]): number => heights.reduce((total, height) => total + height, 0);
 
 /** The lanes that someone made much higher than the others. They stay so when lanes are added. */
 export function indexOfChannelsThatCannotChange(lanes: readonly { readonly height: number | undefined }[]): number[] {

@@ -109,6 +109,38 @@ it('a lane that was made high stays so when others are added', () => {
   expect(stack.heights).toEqual([50, 50, 50, 50, 50, 400]);
 });
 
+it.each([
+  ['made high', false],
+  ['that was made high before its height was kept', true],
+])('a lane %s does not grow, however often others come and go', (_what, isFormer) => {
+  const stack = PlacedLanes.of('AAAAAAAA');
+  stack.resize(750);
+  const { layoutInteractivity: layout, lanes } = stack;
+  const bottom = lanes[3].topPixel;
+  layout.startDrag(bottom);
+  layout.determineDraggingChannel();
+  layout.dragging(bottom + 100);
+  layout.finishDrag();
+  if (isFormer) layout.state.heightsSetByHand = {};
+  const high = stack.heights[2];
+  expect(high).toBeGreaterThan(190);
+  const addOne = () => {
+    const before = stack.heights;
+    stack.insert(4, 'A');
+    stack.resizeLanes();
+    expect(stack.heights[2]).toBe(high);
+    return before;
+  };
+  const removeOne = () => {
+    stack.remove(4);
+    stack.resizeLanes();
+    return stack.heights;
+  };
+  const original = addOne();
+  for (let round = 0; round < 5; round++) expect(addOne()).toEqual(removeOne());
+  expect(removeOne()).toEqual(original);
+});
+
 it('one lane is maximised at a time, and goes back to its height', () => {
   const stack = PlacedLanes.of('AAB', [100, 100, 194]);
   stack.resize(400);

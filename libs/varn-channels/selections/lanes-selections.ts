@@ -49,12 +49,16 @@ export class LanesSelections {
   drag(x: number, y: LanesY): void {
     this.dragSelectionEnd(x, y);
   }
-  /** A click that something else had taken selects its point as well, and leaves the sidebar to it. */
+  /** A click that something else had taken selects its point as well. */
   endDrag(clickedAt?: { x: number; y: LanesY }): void {
-    const { lanes, selectionMaker } = this;
-    const point = selectionMaker || !clickedAt ? undefined : this.makeMakerAt(clickedAt.x, clickedAt.y)?.asSelection;
-    if (!point) this.finishMakingSelection();
-    else if (lanes.selection) lanes.selection.set(point);
+    const point = this.selectionMaker || !clickedAt ? undefined : this.makeMakerAt(clickedAt.x, clickedAt.y);
+    if (point) this.selectBeside(point.asSelection);
+    else this.finishMakingSelection();
+  }
+  /** Leaves the sidebar to what was clicked, or gone to: the next mark is expected there. */
+  selectBeside(point: Selection): void {
+    const { lanes } = this;
+    if (lanes.selection) lanes.selection.set(point);
     else lanes.setSelection(point);
   }
   /** After the view has scrolled below the pointer. */

@@ -4,8 +4,13 @@
  */
 import type { DeletedRange } from 'libs/chart-dataset/deleted-range';
 import { makeTickPosition, type TickPositionRecord } from 'libs/chart-dataset/types';
-import { shiftRegion } from 'libs/varn-regions/shift-tick-pos';
-import type { BlockRange, LocalRegion } from './region-generator';
+import { shiftRegion } from './shift-tick-pos';
+
+/** Ticks from the start of a block. */
+export interface BlockRange {
+  left: number;
+  right: number;
+}
 
 interface Stretch extends BlockRange {
   blockIndex: number;
@@ -35,7 +40,7 @@ export const parseRemoved = (id: string): Stretch | undefined => parse(kRemoved,
  * removed from regions of one length says nothing of others, as after a change of the generator's settings. Rounding may make a tick of
  * difference.
  */
-export const showsRemoved = ({ left, right, own }: LocalRegion, removed: Stretch): boolean =>
+export const showsRemoved = ({ left, right, own }: BlockRange & { own?: BlockRange }, removed: Stretch): boolean =>
   own !== undefined &&
   own.left < removed.right &&
   own.right > removed.left &&
