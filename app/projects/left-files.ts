@@ -49,9 +49,8 @@ function tell({ from, path, isWhole }: FileLeft): void {
 /** By the ids of recordings that go on beside their own places, the ids of their files. */
 export function listPlaces(project: ProjectImpl): Record<string, string> {
   const idOf = (file: Path) => normalizeRecordingId(getPath().relative(project.getProjectFolderPath(), file));
-  const holders = project.recordings.recordingHolders.filter(
-    one => one.hasOpenedStorage && one.storage?.rootStorage.isBeside,
-  );
+  const all = [...project.recordings.recordingHolders, ...project.recordingsToDelete]; // an undo may bring these back
+  const holders = all.filter(one => one.hasOpenedStorage && one.storage?.rootStorage.isBeside);
   return Object.fromEntries(
     holders.map(({ recordingId, storage }) => [recordingId, idOf(storage?.rootStorage.path ?? '')]),
   );

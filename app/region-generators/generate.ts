@@ -83,7 +83,7 @@ interface Extent {
 }
 
 /** Block by block, and only as far as the caller goes. */
-export function* planRegions(
+function* planRegions(
   generator: RegionGenerator,
   dataset: Dataset,
   { blockLengths = getRecordedLengths(dataset), window, behind }: Extent = {},

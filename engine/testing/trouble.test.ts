@@ -302,6 +302,19 @@ test('no other file gets the number of a recording that a service died before ma
   now.mockRestore();
 });
 
+test('a recording that was asked for while its drive did not answer gets its file when that is back', async () => {
+  const lstat = vi.spyOn(fs, 'lstatSync').mockImplementation(() => {
+    throw Object.assign(new Error('i/o error'), { code: 'EIO' });
+  });
+  const { id, rootStorage } = await new Promise<SessionResult>(resolve => {
+    new ProjectSys(engine.folder).createNewRecording((_, made) => made && resolve(made), undefined, 'Rat');
+  });
+  await engine.settle();
+  lstat.mockRestore();
+  rootStorage?.commit();
+  expect(fs.existsSync(path.join(engine.folder, id))).toBe(true);
+});
+
 test('a recording can be closed while exact levels of its cut blocks are still being made', async () => {
   const made = await createRecording();
   await recordBlock(engine, made.dataset, kRamp, 500_000);

@@ -2,7 +2,7 @@
 import type { SignalCalculation } from 'libs/signal-calculation/signal-calculation';
 import type { CalculationDefinition } from 'libs/signal-calculation-definition/calculation-definition';
 
-export interface ApplyOptions {
+interface ApplyOptions {
   channel: object;
   includeSourceSignalsInChannel: boolean;
 }

@@ -51,6 +51,8 @@ function getComing(): ComingRecording | undefined {
 /** In milliseconds since 1970. */
 let stoppedAt = 0;
 let turnedAt = 0;
+/** Once the clock was set back, nobody knows: then it does not count. */
+const isBefore = (pressedAt: number, moment: number): boolean => pressedAt < moment && moment <= Date.now();
 
 /** The program shows another recording by itself. Who has pressed before, in front of a busy window, did not mean that one. */
 export function noteTurn(): void {
@@ -68,7 +70,7 @@ export async function startOrStop(
   toggle: (recording: Recording) => unknown,
   pressedAt = Date.now(),
 ): Promise<void> {
-  if (pressedAt < turnedAt) return;
+  if (isBefore(pressedAt, turnedAt)) return;
   const coming = getComing();
   const meaning = whatStartDoes(shown);
   if (isStop(meaning)) {
@@ -77,7 +79,7 @@ export async function startOrStop(
     if (shown && meaning === 'stops') toggle(shown);
     return;
   }
-  if (pressedAt < stoppedAt) return;
+  if (isBefore(pressedAt, stoppedAt)) return;
   const recording = coming ? await whenToStart(coming, pressedAt) : shown;
   if (!recording || recording.isSampling) return;
   const refusal = whyNotToStart(recording);

@@ -299,6 +299,7 @@ export class FileCore extends Core {
     const { number, content } = this;
     this.toMake = toMake;
     getConnection().request(kMakeRecording, { ...toMake, number, last: content?.lastNumbers }, (_error, made) => {
+      this.isAway = !made; // its drive does not even say what is there: asked again with the next commit
       if (made) this.moved(made);
     });
   }

@@ -128,7 +128,7 @@ export class DatabaseFile {
     return new DatabaseFile(file, undefined, connection, false);
   }
 
-  /** The pages that the connection keeps count there: it is closed when others need their room, and opened again on use. */
+  /** The pages that the connection keeps count there, and are let go when others need their room. */
   countIn(memory: MemoryBudget): void {
     this.memory = memory;
     this.connect();
