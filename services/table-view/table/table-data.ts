@@ -301,8 +301,10 @@ export class TableDataImpl {
     const { chunkLoadState, dataAccess } = this;
     const hasWork = !this.tooLarge && dataAccess.regionTypeInfos.length > 0;
     chunkLoadState.start();
+    const recordings = hasWork ? [...this.findRecordingsInSight(), ...dataAccess.tableRecordings.keys()] : [];
+    const isGoingOn = () => chunkLoadState.state === 'started';
+    const areMade = visitInSteps(recordings, this.updateRangeCalculationsOf, isGoingOn);
     runInAction(() => {
-      if (hasWork) for (const dataset of this.findRecordingsInSight()) this.updateRangeCalculationsOf(dataset);
       this.initialized = true;
     });
     if (!hasWork) {
@@ -310,8 +312,7 @@ export class TableDataImpl {
       chunkLoadState.finish();
       return;
     }
-    const isGoingOn = () => chunkLoadState.state === 'started';
-    await visitInSteps(dataAccess.tableRecordings.keys(), this.updateRangeCalculationsOf, isGoingOn);
+    await areMade;
     await nextFrame();
     if (chunkLoadState.finishCancelling()) return;
     chunkLoadState.calculateSummaries();
