@@ -10,11 +10,20 @@ import { localeOfWords } from './util/schedule-times';
 const kOneWarning = 'schedulerFalseStart';
 const kReconnectId = 'scheduler-device-reconnect-options';
 
+let refuse = () => {};
+
+/** The question that is open is about the recording in the chart. Once that shows another one, it is answered with no. */
+export function withdrawWarning(): void {
+  refuse();
+  getNotificationsStore().takeBack(kOneWarning);
+}
+
 /** True to go on. While one question is open, nothing else that would ask goes on. */
 export function presentWarning(details: string, continueText: string): Promise<boolean> {
   const store = getNotificationsStore();
   if (store.notifications.some(({ options }) => options.onceOnly === kOneWarning)) return Promise.resolve(false);
   return new Promise(answer => {
+    refuse = () => answer(false);
     store.showNotification('scheduler-warning-options', {
       location: 'sampling',
       onceOnly: kOneWarning,

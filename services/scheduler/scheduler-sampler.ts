@@ -38,6 +38,7 @@ import {
   presentManualRecordingWarning,
   presentReenableScheduleWarning,
   presentStopRecordingWarning,
+  withdrawWarning,
 } from './schedule-warnings';
 import { isScheduled, setScheduled } from './scheduled-projects';
 import { SamplerPhase, type SamplingState } from './scheduler-interfaces';
@@ -492,7 +493,10 @@ export class SchedulerSampler implements BusyActivity {
     const shown = getShownRecording(project);
     const isInUse = project?.recordingInTheMaking || (shown && shown !== recording && !shown.idle);
     if (isInUse || isSomethingTyped()) return;
-    if (shown !== recording) noteTurn();
+    if (shown !== recording) {
+      noteTurn();
+      withdrawWarning();
+    }
     this.showInChart(recording);
   }
   private showInChart({ id: recordingId }: Recording): void {
